@@ -79,14 +79,17 @@ export const runUpdateCheck = async (parts: CheckParts): Promise<CheckOutcome> =
     const box = { type: "info", buttons: [t("common.ok")], defaultButton: 0, closeButton: 0 } as const;
     await message({ ...box, message: text, detail });
   };
-  const accepts = async (text: string, detail: string, button: string) => {
+  const accepts = async (text: string, detail: string, button: string, isUnasked: boolean) => {
     const buttons = [button, t("update.button.later")];
-    const box = { type: "question", buttons, defaultButton: 0, closeButton: 1 } as const;
+    const box = { type: "question", buttons, defaultButton: 0, closeButton: 1, isUnasked } as const;
     return (await message({ ...box, message: text, detail })) === 0;
   };
   const fail = async (error: unknown, tellUser: boolean): Promise<CheckOutcome> => {
     parts.reportError("[update] check failed", error);
-    if (tellUser) await inform(t("update.failed"), error instanceof Error ? error.message : String(error));
+    // That is what `fetch` throws when it reaches nobody.
+    const isOffline = error instanceof TypeError;
+    if (tellUser)
+      await inform(t("update.failed"), isOffline ? t("update.failed.detail") : (error as Error).message);
     return "failed";
   };
 
@@ -106,6 +109,7 @@ export const runUpdateCheck = async (parts: CheckParts): Promise<CheckOutcome> =
     t("update.available", { version }),
     t("update.available.detail"),
     t("update.button.download"),
+    !interactive,
   );
   if (!wanted) {
     if (!interactive) parts.skipVersion(version);
@@ -116,7 +120,13 @@ export const runUpdateCheck = async (parts: CheckParts): Promise<CheckOutcome> =
   } catch (error) {
     return fail(error, true);
   }
-  const restart = await accepts(t("update.ready"), t("update.ready.detail"), t("update.button.restart"));
+  // The download took its time.
+  const restart = await accepts(
+    t("update.ready"),
+    t("update.ready.detail"),
+    t("update.button.restart"),
+    true,
+  );
   if (!restart) return "deferred";
   parts.quitAndInstall();
   return "installing";

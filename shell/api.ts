@@ -61,6 +61,8 @@ export interface ShellTexts {
   /** "{name}" stands for the folder's name. */
   noFolder: string;
   noAnswer: string;
+  folderNotAllowed: string;
+  unfitName: string;
   fileName: string;
   newFolder: string;
   home: string;
@@ -354,6 +356,8 @@ export interface MessageOptions {
   defaultButton: number;
   /** Index given when the box is dismissed. */
   closeButton: number;
+  /** It comes by itself: what the user was just typing or clicking answers nothing, and no key has a button yet. */
+  isUnasked?: boolean;
 }
 
 export interface Clipboard {

@@ -13,6 +13,8 @@ export const desktop = {
   notThere: "There is no such file.",
   noFolder: "There is no folder “{name}”.",
   noAnswer: "The drive does not answer.",
+  folderNotAllowed: "The system does not allow this in this folder.",
+  unfitName: "A file’s name can’t have characters such as : ? * here.",
   replaceTitle: "“{name}” already exists. Replace it?",
   changedTitle: "“{name}” has changed since you opened it. Replace it?",
   replaceDetail: "Its present content will be lost.",

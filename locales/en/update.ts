@@ -5,6 +5,7 @@ export const update = {
   "update.available": "Version {version} is available.",
   "update.ready": "The update is ready to install.",
   "update.failed": "Could not check for updates.",
+  "update.failed.detail": "The internet cannot be reached. Check the connection, then try again.",
   "update.upToDate.detail": "You are running version {version}.",
   "update.available.detail": "Download it now? You can keep working while it downloads.",
   "update.ready.detail":

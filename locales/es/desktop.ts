@@ -11,6 +11,8 @@ export const desktop = {
   notThere: "Ese archivo no existe.",
   noFolder: "La carpeta “{name}” no existe.",
   noAnswer: "La unidad no responde.",
+  folderNotAllowed: "El sistema no lo permite en esta carpeta.",
+  unfitName: "Aquí el nombre de un archivo no puede tener caracteres como : ? *",
   replaceTitle: "“{name}” ya existe. ¿Quieres reemplazarlo?",
   changedTitle: "“{name}” ha cambiado desde que lo abriste. ¿Quieres reemplazarlo?",
   replaceDetail: "Se perderá su contenido actual.",

@@ -6,6 +6,7 @@ export const update = {
   "update.available": "La versión {version} está disponible.",
   "update.ready": "La actualización está lista para instalarse.",
   "update.failed": "No se pudo comprobar si hay actualizaciones.",
+  "update.failed.detail": "No se puede acceder a internet. Comprueba la conexión y vuelve a intentarlo.",
   "update.upToDate.detail": "Tienes instalada la versión {version}.",
   "update.available.detail": "¿Quieres descargarla ahora? Puedes seguir trabajando mientras tanto.",
   "update.ready.detail":

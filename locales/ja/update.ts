@@ -6,6 +6,7 @@ export const update = {
   "update.available": "バージョン {version} が公開されています。",
   "update.ready": "アップデートの準備ができました。",
   "update.failed": "更新を確認できませんでした。",
+  "update.failed.detail": "インターネットに接続できません。接続を確認してから、もう一度お試しください。",
   "update.upToDate.detail": "お使いのバージョンは {version} です。",
   "update.available.detail": "いまダウンロードしますか?ダウンロード中も作業を続けられます。",
   "update.ready.detail":

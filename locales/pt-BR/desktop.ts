@@ -11,6 +11,8 @@ export const desktop = {
   notThere: "Esse arquivo não existe.",
   noFolder: "A pasta “{name}” não existe.",
   noAnswer: "A unidade não responde.",
+  folderNotAllowed: "O sistema não permite isso nesta pasta.",
+  unfitName: "Aqui o nome de um arquivo não pode ter caracteres como : ? *",
   replaceTitle: "“{name}” já existe. Deseja substituir?",
   changedTitle: "“{name}” mudou desde que você abriu o arquivo. Deseja substituir?",
   replaceDetail: "O conteúdo atual será perdido.",

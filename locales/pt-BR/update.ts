@@ -6,6 +6,7 @@ export const update = {
   "update.available": "A versão {version} está disponível.",
   "update.ready": "A atualização está pronta para ser instalada.",
   "update.failed": "Não foi possível verificar se há atualizações.",
+  "update.failed.detail": "Não foi possível acessar a internet. Verifique a conexão e tente de novo.",
   "update.upToDate.detail": "Você está usando a versão {version}.",
   "update.available.detail": "Quer baixar agora? Você pode continuar trabalhando enquanto isso.",
   "update.ready.detail":

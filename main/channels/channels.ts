@@ -8,6 +8,7 @@ import {
 import type { Clipboard, PageChannels, ShellWindow } from "@quavrelle/shell/api";
 import type { DataFiles } from "../build.ts";
 import type { SeenDocuments } from "../files/documents.ts";
+import { forUser } from "../files/refusals.ts";
 import { clearAutosave, listAutosaves, readAutosave, writeAutosave } from "../stores/autosave.ts";
 import { addRecentFile, listRecentFiles } from "../stores/recent.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
@@ -66,7 +67,10 @@ export const registerStoreChannels = (
   access: ScopedAccess,
   documents: SeenDocuments,
 ): void => {
-  answer(ipcChannels.autosaveWrite, ({ key, json }) => writeAutosave(files.autosaves, key, json));
+  // Users know the program's folder, and not what lies in it.
+  answer(ipcChannels.autosaveWrite, ({ key, json }) =>
+    forUser(files.directory, () => writeAutosave(files.autosaves, key, json)),
+  );
   answer(ipcChannels.autosaveList, () => listAutosaves(files.autosaves));
   answer(ipcChannels.autosaveRead, (key) => readAutosave(files.autosaves, key));
   answer(ipcChannels.autosaveClear, (key) => clearAutosave(files.autosaves, key));

@@ -13,6 +13,8 @@ const refusals: Readonly<Record<string, keyof DesktopTexts>> = {
   ENOTDIR: "notFound",
   EISDIR: "notAFile",
   ENAMETOOLONG: "nameTooLong",
+  // What a disk of Windows' kind says to a colon, on any system.
+  EINVAL: "unfitName",
   EBUSY: "inUse",
   ETXTBSY: "inUse",
   EIO: "noAnswer",

@@ -2,7 +2,7 @@ import { type ComponentType, lazy, Suspense } from "react";
 import { useStore } from "zustand";
 import { ApprovalQuestion } from "../ai-clients/index.ts";
 import { audioInputStore } from "../audio-input/index.ts";
-import { ConfirmDialog, UnsavedChangesDialog } from "../controls/index.ts";
+import { ConfirmDialog, DialogShell, UnsavedChangesDialog } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import {
   cancelAudioExport,
@@ -103,13 +103,24 @@ function ClosingQuestion() {
   const isClosing = useStore(windowStore, (state) => state.isClosing);
   return (
     isClosing && (
-      <ConfirmDialog
+      <DialogShell
         title={t("app.confirm.exporting.title")}
-        message={t("app.confirm.exporting.message")}
-        confirmLabel={t("app.confirm.exporting.close")}
-        onConfirm={closeWindow}
-        onCancel={stayOpen}
-      />
+        onClose={stayOpen}
+        footer={
+          <>
+            <button type="button" className="btn-danger" onClick={closeWindow}>
+              {t("app.confirm.exporting.close")}
+            </button>
+            <span className="spacer" />
+            {/* biome-ignore lint/a11y/noAutofocus: Enter must not cut the file off */}
+            <button type="button" className="btn" autoFocus onClick={stayOpen}>
+              {t("common.cancel")}
+            </button>
+          </>
+        }
+      >
+        <p>{t("app.confirm.exporting.message")}</p>
+      </DialogShell>
     )
   );
 }

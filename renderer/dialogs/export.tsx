@@ -14,6 +14,7 @@ import {
 import { scoreStore, shownTracks } from "../editing/index.ts";
 import { safeBaseName, whileExporting } from "../files/index.ts";
 import {
+  clearError,
   closeDialog,
   detailOf,
   dialogStore,
@@ -41,6 +42,7 @@ export function PdfExportDialog() {
       const { open } = dialogStore.getState();
       uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
       setError(null);
+      clearError();
       try {
         const isDone = await job.run(scoreStore.getState().model, {
           ...choice,

@@ -87,4 +87,5 @@ test.each([
 test.each([
   ["  My/Song?  ", "My_Song_.quavrelle"],
   ["  ", "Untitled Song.quavrelle"],
+  ["...And Justice for All", "And Justice for All.quavrelle"],
 ])("the suggested name of %j", (title, name) => expect(suggestFileName(title)).toBe(name));

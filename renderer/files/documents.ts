@@ -150,9 +150,12 @@ export class UnsavableDocumentError extends Error {
  * What file dialogs propose: names and kinds of files.
  */
 
-/** The song's title as a file name without an extension. */
+/** The song's title as a file name without an extension. A name with a dot in front would hide the file. */
 export const safeBaseName = (title: string): string =>
-  (title.trim() || getTranslator().t("song.untitled")).replace(UNSAFE_IN_FILE_NAMES, "_");
+  (title.replace(/^[\s.]+/, "").trim() || getTranslator().t("song.untitled")).replace(
+    UNSAFE_IN_FILE_NAMES,
+    "_",
+  );
 
 /** Characters that some file system refuses in a name. */
 const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;

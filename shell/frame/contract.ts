@@ -98,6 +98,12 @@ export interface Folder {
 /** The message with which an answer fails when its drive keeps everybody waiting. */
 export const NO_ANSWER = "no answer";
 
+/** The message for a folder that the user may not see. */
+export const NOT_ALLOWED = "not allowed";
+
+/** The message for a name that no file can have here. */
+export const UNFIT_NAME = "unfit name";
+
 /** From the frame's dialogs, answered by the main process. */
 export interface FrameAnswers {
   /** Rejects when the folder cannot be read. */
@@ -110,6 +116,7 @@ export interface FrameAnswers {
    * folder that doesn't exist, that folder's.
    */
   resolveFile(place: {
+    purpose: FileQuestion["purpose"];
     folder: string;
     name: string;
     filters: readonly FileFilter[];

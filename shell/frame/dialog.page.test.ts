@@ -1,7 +1,8 @@
-import { afterEach, expect, test } from "vitest";
-import { userEvent } from "vitest/browser";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
+import { askMessage } from "./message-box.ts";
 import "./frame.css";
 
 afterEach(() => document.body.replaceChildren());
@@ -34,4 +35,25 @@ test("Ctrl+A selects none of a dialog's own words, but all of a message", async 
   }));
   await userEvent.keyboard("{Control>}a{/Control}");
   expect(String(getSelection()).trim()).toBe("Message");
+});
+
+test("keys that were meant for the document answer no box that came by itself", async () => {
+  const answer = askMessage({
+    type: "question",
+    message: "Version 2 is available.",
+    buttons: ["Download", "Later"],
+    defaultButton: 0,
+    closeButton: 1,
+    isUnasked: true,
+  });
+  const answered = vi.fn();
+  void answer.then(answered);
+  await userEvent.keyboard(" {Enter}{Escape}");
+  const download = page.getByRole("button", { name: "Download" });
+  await expect.element(download).toBeEnabled();
+  // Somebody who stops the music after a while doesn't mean it either.
+  await userEvent.keyboard(" {Enter}");
+  expect(answered).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Tab}{Tab}{Enter}");
+  expect(await answer).toBe(0);
 });

@@ -21,6 +21,8 @@ export const openDialog = <T>(
     body: (Node | string)[];
     footer: HTMLElement[];
     className?: string;
+    /** Until then Escape does nothing. */
+    isReady?: () => boolean;
   },
 ): Promise<T | null> =>
   new Promise((resolve) => {
@@ -34,7 +36,7 @@ export const openDialog = <T>(
       if (cameFromDocument) documentFocus?.focus({ preventScroll: true });
       resolve(answer);
     };
-    const { body, footer, className = "" } = build(finish);
+    const { body, footer, className = "", isReady = () => true } = build(finish);
     dialog.className = `dialog ${className}`;
     dialog.ariaLabel = title;
     dialog.append(
@@ -44,7 +46,7 @@ export const openDialog = <T>(
     );
     dialog.addEventListener("cancel", (event) => {
       event.preventDefault();
-      finish(null);
+      if (isReady()) finish(null);
     });
     // The document may open a question of its own beneath, which takes the keyboard.
     dialog.addEventListener("focusout", ({ target }) =>

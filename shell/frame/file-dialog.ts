@@ -5,6 +5,8 @@ import {
   type FolderEntry,
   type FrameAnswers,
   NO_ANSWER,
+  NOT_ALLOWED,
+  UNFIT_NAME,
 } from "./contract.ts";
 import { button, field, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
@@ -48,13 +50,18 @@ export const askFile = (
     };
     offerName(firstName);
 
+    const words: Readonly<Record<string, string>> = {
+      [NO_ANSWER]: texts.noAnswer,
+      [NOT_ALLOWED]: texts.folderNotAllowed,
+      [UNFIT_NAME]: texts.unfitName,
+    };
     const attempt = async (work: () => Promise<void>) => {
       try {
         problem.textContent = "";
         await work();
       } catch (error) {
         const message = error instanceof Error ? error.message : String(error);
-        problem.textContent = message === NO_ANSWER ? texts.noAnswer : message;
+        problem.textContent = words[message] ?? message;
       }
     };
 
@@ -72,10 +79,11 @@ export const askFile = (
       list.ariaLabel = steps.at(-1)?.name ?? "";
     };
 
+    /** A song may begin with a dot, as its title does. macOS leaves "._" files on others' disks, which are none. */
     const isShown = ({ name: entry, isFolder }: FolderEntry) =>
-      isFolder ||
-      extensions.length === 0 ||
-      extensions.some((end) => entry.toLowerCase().endsWith(`.${end}`));
+      isFolder || extensions.length === 0
+        ? !entry.startsWith(".")
+        : !entry.startsWith("._") && extensions.some((end) => entry.toLowerCase().endsWith(`.${end}`));
 
     const showEntries = (entries: FolderEntry[]) => {
       const sorted = entries
@@ -111,7 +119,12 @@ export const askFile = (
       attempt(async () => {
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
-        const { path, exists, isFolder } = await disk.resolveFile({ folder, name: name.value, filters });
+        const { path, exists, isFolder } = await disk.resolveFile({
+          purpose,
+          folder,
+          name: name.value,
+          filters,
+        });
         if (isFolder && !exists) throw new Error(texts.noFolder.replace("{name}", () => nameOf(path)));
         if (isFolder) {
           name.value = "";

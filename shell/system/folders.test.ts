@@ -1,7 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { UNFIT_NAME } from "../frame/contract.ts";
 import { folderAnswers, splitDefaultPath, startNear } from "./folders.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "folders-"));
@@ -29,10 +30,28 @@ test.each([
   ["the home folder", "~/song", { path: join(homedir(), "song.pdf"), exists: false }],
   ["a folder", "Live", { path: join(folder, "Live"), exists: true, isFolder: true }],
 ])("a typed name: %s", async (_, name, expected) => {
-  expect(await folderAnswers.resolveFile({ folder, name, filters })).toEqual({
+  expect(await folderAnswers.resolveFile({ purpose: "save", folder, name, filters })).toEqual({
     isFolder: false,
     ...expected,
   });
+});
+
+test.each([
+  ["song", "song.gp"],
+  ["old.pdf", "old.pdf"],
+  ["riff.gp5", "riff.gp5"],
+])("a file that is there is found by the typed name %s", async (name, found) => {
+  for (const file of ["song.gp", "riff.gp5"]) writeFileSync(join(folder, file), "");
+  const songs = [{ name: "Songs", extensions: ["quavrelle", "gp"] }];
+  const place = { purpose: "open", folder, name, filters: songs } as const;
+  expect(await folderAnswers.resolveFile(place)).toMatchObject({ path: join(folder, found), exists: true });
+});
+
+test.each(["Etude: Part 2", "Why?", "C:\\Songs\\a:b"])("Windows takes no file named %s", async (name) => {
+  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+  const place = { purpose: "save", folder, name, filters } as const;
+  await expect(folderAnswers.resolveFile(place)).rejects.toThrow(UNFIT_NAME);
+  await expect(folderAnswers.makeFolder({ folder, name })).rejects.toThrow(UNFIT_NAME);
 });
 
 test("the dialog starts where the path leads as far as it exists", async () => {

@@ -1,8 +1,15 @@
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, isAbsolute, join, parse, resolve } from "node:path";
-import { type FolderEntry, type FrameAnswers, NO_ANSWER } from "../frame/contract.ts";
+import {
+  type FolderEntry,
+  type FrameAnswers,
+  NO_ANSWER,
+  NOT_ALLOWED,
+  UNFIT_NAME,
+} from "../frame/contract.ts";
 import { askDisk } from "./ask-disk.ts";
+import { userFolders } from "./user-folders.ts";
 
 /** What stands at the path; null when there is nothing. */
 const look = (path: string) =>
@@ -24,7 +31,7 @@ const existingFolder = async (path: string): Promise<string> => {
 };
 
 /** Where the last file went, or came from. */
-let lastFolder = join(homedir(), "Documents");
+let lastFolder: string | null = null;
 
 /** The next file dialogs start beside this file. */
 export const startNear = (path: string): void => {
@@ -33,18 +40,33 @@ export const startNear = (path: string): void => {
 
 /** Where a file dialog starts: a bare name goes to the last folder. */
 export const splitDefaultPath = async (path: string): Promise<{ folder: string; name: string }> => ({
-  folder: await existingFolder(isAbsolute(path) ? dirname(path) : lastFolder),
+  folder: await existingFolder(
+    isAbsolute(path) ? dirname(path) : (lastFolder ?? (await userFolders()).documents),
+  ),
   name: basename(path),
 });
+
+/**
+ * Windows takes a colon for the door to a hidden part of the file, which no stick or mail carries along, and refuses
+ * the other characters in words that nobody understands.
+ */
+const refuseUnfitName = (name: string): void => {
+  if (process.platform === "win32" && /[<>:"|?*]/.test(name.replace(/^[a-z]:(?=[\\/])/i, "")))
+    throw new Error(UNFIT_NAME);
+};
+
+const tellOfRefusal = (error: NodeJS.ErrnoException): never => {
+  throw ["EACCES", "EPERM", "EROFS"].includes(error.code ?? "") ? new Error(NOT_ALLOWED) : error;
+};
 
 /** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
   listFolder: async (asked) => {
     const path = resolve(asked);
-    const names = await askDisk(path, (folder) => readdir(folder));
+    const names = await askDisk(path, (folder) => readdir(folder)).catch(tellOfRefusal);
     const entries: FolderEntry[] = [];
     // One after the other: on a drive that dies meanwhile, no more than one may wait.
-    for (const name of names.filter((found) => !found.startsWith("."))) {
+    for (const name of names) {
       const status = await look(join(path, name)).catch(() => null);
       if (status) entries.push({ name, isFolder: status.isDirectory(), changed: status.mtimeMs });
     }
@@ -57,21 +79,22 @@ export const folderAnswers: FrameAnswers = {
   },
 
   makeFolder: async ({ folder, name }) => {
+    refuseUnfitName(name);
     const path = join(folder, name);
-    await mkdir(path);
+    // One that is there is as good.
+    if (!(await isFolder(path))) await mkdir(path).catch(tellOfRefusal);
     return path;
   },
 
   places: async () => {
     const places = [{ name: "", path: homedir() }];
-    for (const name of ["Desktop", "Documents", "Music", "Downloads"]) {
-      const path = join(homedir(), name);
-      if (await isFolder(path).catch(() => false)) places.push({ name, path });
-    }
+    for (const path of [...Object.values(await userFolders()), ...drives()])
+      if (await isFolder(path).catch(() => false)) places.push({ name: basename(path) || path, path });
     return places;
   },
 
-  resolveFile: async ({ folder, name, filters }) => {
+  resolveFile: async ({ purpose, folder, name, filters }) => {
+    refuseUnfitName(name);
     const typed = name.startsWith("~/") ? join(homedir(), name.slice(2)) : name;
     const plain = isAbsolute(typed) ? resolve(typed) : resolve(folder, typed);
     if (await isFolder(plain)) return { path: plain, exists: true, isFolder: true };
@@ -79,8 +102,16 @@ export const folderAnswers: FrameAnswers = {
     if (!(await isFolder(place))) return { path: place, exists: false, isFolder: true };
     const extensions = filters.flatMap((filter) => filter.extensions);
     const has = extensions.includes(extname(plain).slice(1).toLowerCase());
-    const path = has || !extensions[0] ? plain : `${plain}.${extensions[0]}`;
+    const named = has ? [plain] : extensions.map((extension) => `${plain}.${extension}`);
     lastFolder = place;
+    // What is there can be opened by any name. Why it is of no use, its reader says best.
+    for (const path of purpose === "open" ? [plain, ...named] : [])
+      if (await look(path)) return { path, exists: true, isFolder: false };
+    const path = named[0] ?? plain;
     return { path, exists: (await look(path)) !== null, isFolder: false };
   },
 };
+
+/** All that Windows may have but the floppy disks. */
+const drives = (): string[] =>
+  process.platform === "win32" ? [..."CDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`) : [];

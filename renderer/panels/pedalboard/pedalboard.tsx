@@ -349,8 +349,10 @@ const HeadButton = ({ hint, className = "btn-quiet", ...button }: HeadButtonProp
 
 const fileFilters = () => [{ name: getTranslator().t("pedal.preset.fileFilter"), extensions: ["json"] }];
 
-const describeFailure = (error: unknown): string =>
-  getTranslator().t("pedal.preset.importError.read", { detail: detailOf(error) });
+const describeFailure = (
+  key: "app.error.saveFailed" | "pedal.preset.importError.read",
+  error: unknown,
+): string => getTranslator().t(key, { detail: detailOf(error) });
 
 async function exportPresets(): Promise<string | null> {
   const text = serializePresetFile(pedalboardStore.getState().userPresets);
@@ -362,7 +364,7 @@ async function exportPresets(): Promise<string | null> {
     });
     return null;
   } catch (error) {
-    return describeFailure(error);
+    return describeFailure("app.error.saveFailed", error);
   }
 }
 
@@ -375,6 +377,6 @@ async function importPresets(): Promise<string | null> {
     pedalboardStore.importUserPresets(result.presets);
     return null;
   } catch (error) {
-    return describeFailure(error);
+    return describeFailure("pedal.preset.importError.read", error);
   }
 }
