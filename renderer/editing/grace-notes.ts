@@ -136,10 +136,10 @@ export const convertBeatToGrace =
         ? withGraceStepPrepended(grace, notes)
         : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
     );
-    const rest = asRest(beat);
-    notesBefore.set(rest, beat);
+    const left = updateBeat(received, focus, asRest);
+    notesBefore.set(getBeat(left, focus)!, beat);
     return {
-      model: updateBeat(received, focus, () => rest),
+      model: left,
       selection: collapseTo(graceAt({ ...next, string: note.string ?? focus.string }, 0)),
       label: "command.convertToGrace",
     };

@@ -1,10 +1,19 @@
-import { type EditCommand, normalizeRange, toMainBeat, voiceAt, voiceTotalTicks } from "@quavrelle/model";
+import {
+  type CommandResult,
+  type CursorPosition,
+  type EditCommand,
+  normalizeRange,
+  toMainBeat,
+  type VoiceModel,
+  voiceAt,
+  voiceTotalTicks,
+} from "@quavrelle/model";
 import { withRestsBehind } from "./rests.ts";
 
 /**
  * The command, which changes how long the selected beats are, so that nothing behind them moves and a full bar stays
  * full: the time that they give stays behind the last of them, in rests that show the beats of the bar, and what they
- * gain comes from what the bar lacked and from the rests behind them, as far as there are any.
+ * gain comes from the rests behind them and from what the bar lacked, as far as there are any.
  */
 export const keepTime =
   (command: EditCommand): EditCommand =>
@@ -16,12 +25,27 @@ export const keepTime =
       const before = voiceAt(state.model, bar);
       const after = voiceAt(result.model, bar);
       if (!before?.beats.length || !after || before === after) continue;
-      const beatIndex = barIndex === endBarIndex ? endBeatIndex : before.beats.length - 1;
-      result = withRestsBehind(
-        result,
-        { ...bar, beatIndex },
-        voiceTotalTicks(before) - voiceTotalTicks(after),
-      );
+      const last = barIndex === endBarIndex ? endBeatIndex : before.beats.length - 1;
+      result = withTimeOf(before, result, { ...bar, beatIndex: endOfSound(after, last) });
     }
     return result;
   };
+
+/** The result with that voice as long as it was before, as far as rests behind the place can do that. */
+export function withTimeOf(before: VoiceModel, result: CommandResult, place: CursorPosition): CommandResult {
+  const length = grownFrom.get(before) ?? voiceTotalTicks(before);
+  const ticksIn = ({ model }: CommandResult) => voiceTotalTicks(voiceAt(model, place)!);
+  const kept = withRestsBehind(result, place, length - ticksIn(result));
+  if (ticksIn(kept) > length) grownFrom.set(voiceAt(kept.model, place)!, length);
+  return kept;
+}
+
+/** How long voices were that had no rests to give when a beat got longer: when it gets shorter again, so do they. */
+const grownFrom = new WeakMap<VoiceModel, number>();
+
+/** The last beat of the voice that only holds on what the beat sounds. */
+function endOfSound({ beats }: VoiceModel, beatIndex: number): number {
+  const next = beats[beatIndex + 1]?.notes ?? [];
+  const isHeld = next.length > 0 && next.every((note) => note.tiedToPrevious);
+  return isHeld ? endOfSound({ beats }, beatIndex + 1) : beatIndex;
+}

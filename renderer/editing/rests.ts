@@ -29,16 +29,18 @@ import { spliceAt } from "./steps.ts";
  */
 
 /**
- * Lets the rests behind the beat grow by the time that is free, or shrink when it is less than none, and no further than
- * until the bar is full. Pickups and bars in free time are never full.
+ * Lets the rests behind the beat grow by the time that is free, but no further than until the bar is full. When it is less
+ * than none, they give what they can; where no notes stand behind them, what the bar lacks comes first. Pickups and bars in
+ * free time are never full.
  */
 export function withRestsBehind(result: CommandResult, focus: Focus, free: number): CommandResult {
   const capacity = barCapacities(result.model)[focus.barIndex];
-  const missing = capacity === undefined ? free : capacity - voiceTotalTicks(voiceAt(result.model, focus)!);
-  const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
-  if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
+  const isHeldInPlace = free < 0 && !beats.slice(at).every(isPlainRest);
+  const missing = capacity === undefined || isHeldInPlace ? free : capacity - voiceTotalTicks({ beats });
+  const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
+  if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
   const tuplet = isTupletOpen(beats.slice(0, at)) ? beats[focus.beatIndex]?.tuplet : undefined;
   const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), tuplet);

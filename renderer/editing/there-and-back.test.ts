@@ -16,13 +16,17 @@ import { clearTuplets, startTuplet } from "./tuplets.ts";
 
 const reflow = { pushOverflow: true, fillShortage: true };
 const longer = keepTime(changeDuration("longer"));
+const dotted = keepTime(toggleDot());
 const shorter = keepTime(changeDuration("shorter"));
 
 test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a longer note made shorter", "q@3:1 rq h@3:3", cursor(0), [longer, shorter]],
-  ["a dot taken back", "q@3:1 rq h@3:3", cursor(0), [keepTime(toggleDot()), keepTime(toggleDot())]],
+  ["a dot taken back", "q@3:1 rq h@3:3", cursor(0), [dotted, dotted]],
   ["a shorter note made longer, with reflow", "q@3:1 h.@3:2 | w", cursor(0), [shorter, longer], reflow],
   ["half as long twice, and back", "q q q q", range(0, 3), [shorter, shorter, longer, longer], reflow],
+  ["a note of a short bar", "e e q q", cursor(0), [longer, shorter]],
+  ["a dot in a pickup", "+isAnacrusis q q | w", cursor(0), [dotted, dotted]],
+  ["the first part of a held sound", "q@3:1~ ~q h", cursor(0), [shorter, longer]],
   ["a tie to another fret", "q@3:5 h.@3:7", cursor(1, 3), [toggleTie(), toggleTie()]],
   ["a grace note made a note again", "q@3:5 q@3:7 h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
   ["a triplet cleared", "q@3:5 rq h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],

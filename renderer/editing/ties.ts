@@ -76,8 +76,9 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
       if (addresses.length > 1 && !goesOnWith(model, address, note, addresses[index - 1])) continue;
       const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
       if (!sound) continue;
-      const held = withField(sound, "tiedToPrevious", true);
-      if (sound !== note) struckAs.set(held, note);
+      const isOther = sound !== note;
+      const held = withField(isOther ? withField(sound, "accidental", null) : sound, "tiedToPrevious", true);
+      if (isOther) struckAs.set(held, note);
       tied.set(note, held);
     }
   }

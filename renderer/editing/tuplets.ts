@@ -28,7 +28,8 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
-import { isPlainRest, restsLasting, spliceBehind, withRestsBehind } from "./rests.ts";
+import { withTimeOf } from "./keep-time.ts";
+import { isPlainRest, restsLasting, spliceBehind } from "./rests.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -92,8 +93,7 @@ function completed(result: CommandResult, last: CursorPosition, before: VoiceMod
   const { beats } = voiceAt(result.model, last)!;
   const rests = restsToComplete(beats.slice(0, last.beatIndex + 1));
   const whole = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
-  const free = voiceTotalTicks(before) - voiceTotalTicks(voiceAt(whole.model, last)!);
-  return withRestsBehind(whole, { ...last, beatIndex: last.beatIndex + rests.length }, free);
+  return withTimeOf(before, whole, { ...last, beatIndex: last.beatIndex + rests.length });
 }
 
 /** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
