@@ -252,7 +252,9 @@ export const setGraceFret =
       if (note && !isStringGraceNote(note)) return note;
       if (note?.string === on && note.fret === fret) return note;
       const { hammerPullToNext, slide } = note ?? {};
-      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide });
+      // What the main note holds on is still bent.
+      const bend = note?.string === on ? note.bend : undefined;
+      return compact<StringGraceNoteModel>({ string: on, fret, hammerPullToNext, slide, bend });
     });
     const place = [trackIndex, barIndex, voiceIndex, beatIndex, graceIndexOf(focus), on].join(":");
     return editResult(state, model, "command.setGraceFret", `setGraceFret:${place}`);

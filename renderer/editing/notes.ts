@@ -10,6 +10,7 @@ import {
   dynamicsOfNewNote,
   type EditCommand,
   type EditState,
+  type GraceNoteModel,
   getBeat,
   isCollapsed,
   isExemptBar,
@@ -19,6 +20,8 @@ import {
   isPlayableString,
   isStringsTrack,
   MAX_FRET,
+  mapGraceStepNotes,
+  mapRecords,
   type NoteModel,
   type NoteValue,
   noteIdentityKey,
@@ -35,7 +38,7 @@ import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
-import { soundStart } from "./ties.ts";
+import { lastGraceNote, soundStart } from "./ties.ts";
 
 /*
  * Notes are entered, changed and deleted.
@@ -78,8 +81,20 @@ function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   if (!present) return appendNote(beat, { string, fret });
   const moved = withField(present, "fret", fret);
   const heard = withField(beat, "deadSlapped", null);
-  return moved === present ? heard : { ...heard, notes: replaceAt(beat.notes, index, moved) };
+  if (moved === present) return heard;
+  const grace = present.tiedToPrevious && lastGraceNote(beat, present);
+  const sounding = grace && grace.fret === present.fret ? withGraceFret(heard, grace, fret) : heard;
+  return { ...sounding, notes: replaceAt(beat.notes, index, moved) };
 }
+
+const withGraceFret = (beat: BeatModel, note: GraceNoteModel, fret: number): BeatModel =>
+  withField(
+    beat,
+    "grace",
+    mapGraceStepNotes(beat.grace!, (notes) =>
+      mapRecords(notes, (other) => (other === note ? withField(other, "fret", fret) : other)),
+    ),
+  );
 
 /**
  * A voice without beats gets a rest to write on and further rests that fill its bar. The very same song when

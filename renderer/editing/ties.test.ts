@@ -1,10 +1,17 @@
-import { type BeatModel, collapseTo, type EditCommand, getBeat, updateBeat } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import {
+  type BeatModel,
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  getBeat,
+  updateBeat,
+} from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { deleteBeat, insertBeat, setBeatText, setDuration } from "./beats.ts";
-import { setGraceFret } from "./grace-notes.ts";
+import { removeGrace, setGraceFret } from "./grace-notes.ts";
 import { deleteNote, setFret, setNotePitch } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
 import { cursor } from "./testing/edited.ts";
@@ -47,21 +54,37 @@ test.each<[string, string, number, EditCommand, string]>([
   expect(store.getState().model).toEqual(song(after));
 });
 
-test("a note tied to its grace note stays with it, whatever its string played before", () => {
-  const played = song("q@3:5 h.@3:7");
-  const tied: BeatModel = {
+test("a note tied to its bent grace note stays with it, whichever of them gets another fret", () => {
+  const bend = { type: "bend", points: [{ offset: 0, quarterTones: 4 }] } as const;
+  const tiedAt = (fret: number): BeatModel => ({
     ...getBeat(played, at(0, 1))!,
-    notes: [{ string: 3, fret: 7, tiedToPrevious: true }],
-    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret: 7 }] },
+    notes: [{ string: 3, fret, tiedToPrevious: true, bend: { ...bend, type: "hold" } }],
+    grace: { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret, bend }] },
+  });
+  const played = song("q@3:5 h.@3:7");
+  store.replaceDocument(updateBeat(played, at(0, 1), () => tiedAt(7)));
+  const edit = (place: Partial<CursorPosition>, command: EditCommand) => {
+    store.setSelection(collapseTo({ ...at(0, 1), string: 3, ...place }));
+    store.apply(command, 0);
+    return getBeat(store.getState().model, at(0, 1));
   };
-  store.replaceDocument(updateBeat(played, at(0, 1), () => tied));
-  store.setSelection(cursor(1, 3));
-  store.apply(setBeatText("bend"), 0);
-  const read = () => getBeat(store.getState().model, at(0, 1));
-  expect(read()).toEqual({ ...tied, text: "bend" });
-  store.setSelection(collapseTo({ ...at(0, 1), string: 3, isGrace: true }));
-  store.apply(setGraceFret(8), 0);
-  expect(read()?.notes).toEqual([{ string: 3, fret: 7 }]);
+  expect(edit({}, setBeatText("bend"))).toEqual({ ...tiedAt(7), text: "bend" });
+  expect(edit({ isGrace: true }, setGraceFret(8))).toEqual({ ...tiedAt(8), text: "bend" });
+  expect(edit({}, setFret(9))).toEqual({ ...tiedAt(9), text: "bend" });
+  expect(edit({}, removeGrace())?.notes).toEqual([{ string: 3, fret: 9 }]);
+});
+
+test("without the bent note before it a tied one is struck unbent", () => {
+  const bent = withFields(song("h@1:7~ ~h@1:7"), {
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].bend": {
+      type: "hold",
+      points: [{ offset: 0, quarterTones: 4 }],
+    },
+  });
+  store.replaceDocument(bent);
+  store.setSelection(cursor(0));
+  store.apply(deleteNote());
+  expect(store.getState().model).toEqual(song("rh h@1:7"));
 });
 
 const reflow = { pushOverflow: true, fillShortage: true };

@@ -156,9 +156,7 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
   keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
-    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
-      ? withField(note, "tiedToPrevious", null)
-      : note;
+    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? struckAnew(note) : note;
   });
 
 /** What becomes of a tied note. */
@@ -208,7 +206,7 @@ function heldOrStruck(
   bars: readonly BarModel[],
   { old, gone, arrived, oldPlaceOf }: TrackChange,
 ): NoteModel {
-  const struck = withField(note, "tiedToPrevious", null);
+  const struck = struckAnew(note);
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
   if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return struck;
@@ -220,9 +218,12 @@ function heldOrStruck(
     const held = source && withSoundOf(note, source.note);
     if (held === note) return note;
     const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
-    // What held on to a grace note doesn't look for another note when that is gone.
-    const heldGrace = oldNote && tieSource(old, place, oldNote)?.beat === beatAt(old, place);
-    return held && wasHeld && !heldGrace ? held : struck;
+    // What holds on to a grace note goes with that, and doesn't look for another note when it is gone.
+    if (oldNote && tieSource(old, place, oldNote)?.beat === beatAt(old, place)) {
+      const grace = lastGraceNote(beat, note);
+      return grace && wasHeld ? withSoundOf(note, grace) : struck;
+    }
+    return held && wasHeld ? held : struck;
   }
   const oldSource = tieSource(old, oldPlace, note);
   // Imported songs may hold ties that lead nowhere.
@@ -234,6 +235,14 @@ function heldOrStruck(
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   return successor ? withSoundOf(note, successor) : struck;
+}
+
+/** The note without its tie, and without a bend that only went on with the one before. */
+function struckAnew(note: NoteModel): NoteModel {
+  const struck = withField(note, "tiedToPrevious", null);
+  return note.bend?.type === "hold" || note.bend?.type === "release"
+    ? withField(struck, "bend", null)
+    : struck;
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */
@@ -278,9 +287,7 @@ function repitched(
 function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): TieEnd | undefined {
   const identity = noteIdentityKey(note);
   const own = beatAt(bars, place);
-  const grace = graceStepsOf(own?.grace)
-    .flat()
-    .findLast((other) => noteIdentityKey(other) === identity);
+  const grace = own && lastGraceNote(own, note);
   if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace, place };
   for (const { beat, place: earlier } of beatsBefore(bars, place)) {
     const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
@@ -288,6 +295,12 @@ function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteMod
   }
   return undefined;
 }
+
+/** The last grace note of the beat on the note's string, of its pitch or drum. */
+export const lastGraceNote = ({ grace }: BeatModel, note: NoteModel): GraceNoteModel | undefined =>
+  graceStepsOf(grace)
+    .flat()
+    .findLast((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
 /** The last beat with notes before the place. */
 function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
