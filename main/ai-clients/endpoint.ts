@@ -1,4 +1,4 @@
-import { createHash, randomUUID, timingSafeEqual } from "node:crypto";
+import { createHash, createHmac, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
@@ -48,6 +48,9 @@ export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpSer
       return sendError(response, 403, "Host / Origin is not allowed");
     if (!isTokenValid(headers.authorization, token)) {
       response.setHeader("WWW-Authenticate", "Bearer");
+      const challenge = headers["quavrelle-challenge"];
+      if (typeof challenge === "string")
+        response.setHeader("Quavrelle-Proof", proofOf(challenge, token, port));
       return sendError(response, 401, "Invalid access token");
     }
 
@@ -242,6 +245,13 @@ const isTokenValid = (authorization: string | undefined, token: string): boolean
   const presented = bearerTokenOf(authorization);
   return presented !== null && token !== "" && timingSafeEqual(sha256(presented), sha256(token));
 };
+
+/**
+ * Shows a client that this server knows the token, so that it need not say it to whoever listens on the port. The port is
+ * part of it: nobody can fetch the proof from here and give it on another one.
+ */
+const proofOf = (challenge: string, token: string, port: number): string =>
+  createHmac("sha256", token).update(`${challenge}:${port}`).digest("base64url");
 
 const bearerTokenOf = (authorization: string | undefined): string | null =>
   /^Bearer ([^ ].*)$/.exec(authorization?.trim() ?? "")?.[1] ?? null;

@@ -1,4 +1,7 @@
+import { createHmac, randomBytes } from "node:crypto";
+import { Agent, request } from "node:http";
 import { createInterface } from "node:readline";
+import { text as readText } from "node:stream/consumers";
 
 /**
  * Runs inside Claude Desktop, which knows its extensions by standard input and output only. Each line that comes
@@ -12,19 +15,53 @@ let greeting = null;
 /** The session's id, or the promise of one. */
 let session = null;
 
-const post = async (message, id) => {
-  const response = await fetch(`http://127.0.0.1:${port}/mcp`, {
-    method: "POST",
-    headers: {
-      Authorization: `Bearer ${token}`,
-      Accept: "application/json, text/event-stream",
-      "Content-Type": "application/json",
-      ...(id && { "Mcp-Session-Id": id }),
-    },
-    body: message,
+/** While Quavrelle is closed, anybody on this computer can listen on its port. */
+class Stranger extends Error {}
+
+/** One request over the agent's connection; where `connection` is given, over no other. */
+const ask = (agent, { body, connection, ...options }) =>
+  new Promise((resolve, reject) => {
+    const sent = request({ host: "127.0.0.1", port, path: "/mcp", agent, ...options });
+    sent.on("error", reject);
+    // Nothing leaves before `end`, the token neither.
+    sent.on("socket", (socket) => {
+      if (connection && socket !== connection) sent.destroy(new Error("The connection was lost"));
+      else sent.end(body);
+    });
+    sent.on("response", (response) => {
+      const { statusCode: status, headers, socket: connection } = response;
+      readText(response).then((text) => resolve({ status, headers, text, connection }), reject);
+    });
   });
-  const { status, headers } = response;
-  return { status, text: await response.text(), id: headers.get("mcp-session-id") };
+
+/** Says the token only to a server that has shown that it knows it, over the same connection. */
+const post = async (message, id) => {
+  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+  try {
+    const challenge = randomBytes(32).toString("base64url");
+    const { headers: shown, connection } = await ask(agent, {
+      headers: { "Quavrelle-Challenge": challenge },
+    });
+    const proof = shown["quavrelle-proof"];
+    if (!proof) throw new Stranger();
+    const expected = createHmac("sha256", token).update(`${challenge}:${port}`).digest("base64url");
+    if (proof !== expected) return { status: 401 };
+
+    const { status, headers, text } = await ask(agent, {
+      method: "POST",
+      headers: {
+        Authorization: `Bearer ${token}`,
+        Accept: "application/json, text/event-stream",
+        "Content-Type": "application/json",
+        ...(id && { "Mcp-Session-Id": id }),
+      },
+      body: message,
+      connection,
+    });
+    return { status, text, id: headers["mcp-session-id"] };
+  } finally {
+    agent.destroy();
+  }
 };
 
 const greetAgain = async () => {
@@ -64,11 +101,17 @@ const pass = async (line) => {
       fail("Quavrelle does not accept the access token. Copy it from Quavrelle's settings again.");
     else if (status >= 400) fail(JSON.parse(text).error.message);
     else for (const [, answer] of text.matchAll(/^data: (.+)$/gm)) say(answer);
-  } catch {
-    fail(
-      `Quavrelle does not answer on port ${port}. Open it and switch on the MCP server in its settings, ` +
-        "where the port must be the same.",
-    );
+  } catch (error) {
+    if (error instanceof Stranger)
+      fail(
+        `Another program answers on port ${port}, or an older Quavrelle: choose another port in its settings and here, ` +
+          "or update it.",
+      );
+    else
+      fail(
+        `Quavrelle does not answer on port ${port}. Open it and switch on the MCP server in its settings, ` +
+          "where the port must be the same.",
+      );
   }
 };
 

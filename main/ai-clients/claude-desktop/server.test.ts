@@ -1,3 +1,6 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
@@ -46,4 +49,19 @@ test("Claude Desktop has all tools, also after the program was started again", a
 test("a wrong token is named as such", async () => {
   const { port } = await startServer();
   await expect(connect(port, "old")).rejects.toThrow("does not accept the access token");
+});
+
+test("a stranger on the port never hears the token", async () => {
+  const heard: string[] = [];
+  const stranger = createServer((request, response) => {
+    heard.push(JSON.stringify(request.headers));
+    response.setHeader("Mcp-Session-Id", "1").end("data: {}\n");
+  });
+  stranger.listen(0, "127.0.0.1");
+  await once(stranger, "listening");
+  onTestFinished(() => void stranger.close());
+  const { port } = stranger.address() as AddressInfo;
+  await expect(connect(port, "secret")).rejects.toThrow(`Another program answers on port ${port}`);
+  expect(heard).toHaveLength(1);
+  expect(heard[0]).not.toContain("secret");
 });
