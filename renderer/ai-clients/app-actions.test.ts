@@ -104,7 +104,8 @@ test("the answer names what a new song says in vain, and its bars that are too s
   const odd = withFields(song("q q q | w q"), { "masterBars[1].tempoBpm": 180 });
   const { text } = await client().call("replaceDocument", { song: odd, confirm: true });
   expect(text).toContain("barIndex 0 now has 3 of 4 beats; trackIndex 0, barIndex 1 now has 5 of 4 beats");
-  expect(text).toContain("These fields mean nothing and did nothing: masterBars[1].tempoBpm");
+  expect(text).toContain("These fields mean nothing and were left out: masterBars[1].tempoBpm");
+  expect(scoreStore.getState().model).toEqual(song("q q q | w q"));
 });
 
 /** Lists within lists, more than a stack has room for. */

@@ -90,7 +90,7 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
  * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start, with the take that
  * the user is playing.
  */
-function replaceCurrentDocument({ song, unknownFields }: ReplaceAction): AppActionResult {
+function replaceCurrentDocument({ song, leftOut }: ReplaceAction): AppActionResult {
   takeStore.getState().take?.write();
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
@@ -101,7 +101,7 @@ function replaceCurrentDocument({ song, unknownFields }: ReplaceAction): AppActi
   const message = [
     `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded, and the song has no file until the user saves it`,
     unfilledBars(before, song),
-    unknownFields.length > 0 && `These fields mean nothing and did nothing: ${someOf(unknownFields)}`,
+    leftOut.length > 0 && `These fields mean nothing and were left out: ${someOf(leftOut)}`,
   ];
   return {
     ok: true,

@@ -173,9 +173,9 @@ test("tracks that come and go are named, and those that stay are compared", () =
   });
 });
 
-test("a copy of a song is no change, and neither is what means nothing", () => {
-  const copy = { ...structuredClone(richSong), tempo: 180 };
-  expect(summarizeEditDiff(richSong, copy, ["tempo"])).toMatchObject({ changed: false, entries: [] });
+test("a copy of a song is no change", () => {
+  const copy = structuredClone(richSong);
+  expect(summarizeEditDiff(richSong, copy)).toMatchObject({ changed: false, entries: [] });
 });
 
 const english = createTranslator("en");

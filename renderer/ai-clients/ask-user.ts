@@ -66,8 +66,7 @@ export async function approveAppAction(
   action: AppAction,
 ): Promise<AppActionResult | null> {
   const { model, filePath } = scoreStore.getState();
-  const diff =
-    action.kind === "replaceDocument" ? summarizeEditDiff(model, action.song, action.unknownFields) : null;
+  const diff = action.kind === "replaceDocument" ? summarizeEditDiff(model, action.song) : null;
   const outcome = await ask(context, { ...describeAppAction(action, filePath), diff });
   return outcome === "approved" ? null : refused(...APP_REFUSALS[outcome]);
 }

@@ -58,17 +58,9 @@ export type DiffValue =
   | { readonly kind: "boolean"; readonly value: boolean }
   | { readonly kind: "text"; readonly value: string };
 
-/**
- * What differs between two versions of a song, for the user to look through. What only says the same in another record is
- * no difference, and neither are the ignored paths.
- */
-export function summarizeEditDiff(
-  before: SongModel,
-  after: SongModel,
-  ignored: readonly string[] = [],
-): EditDiff {
+/** What differs between two versions of a song, for the user to look through. Other records that say the same are no difference. */
+export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
   const entries: EditDiffEntry[] = [];
-  const meaningless = new Set(ignored);
   let truncated = false;
   let omittedDetail = false;
 
@@ -92,8 +84,7 @@ export function summarizeEditDiff(
     else if (isRecord(a) && isRecord(b) && !writerAt(path)) {
       for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
         compare(a[key], b[key], [...path, { key }]);
-    } else if (!isSameValue(a, b) && !meaningless.has(pathText(path)))
-      add(path, fieldLabel(path.at(-1)!), a, b);
+    } else if (!isSameValue(a, b)) add(path, fieldLabel(path.at(-1)!), a, b);
   };
 
   const compareLists = (a: readonly unknown[], b: readonly unknown[], path: Path): void => {

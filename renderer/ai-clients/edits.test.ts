@@ -233,10 +233,10 @@ test.each([
 });
 
 test("a drum is named, since its index is no General MIDI key", async () => {
-  open("drums: rw");
+  open("drums: rw | rw");
   const { call } = client();
-  expect((await call("addPercussionNote", { ...beat(0), articulation: 38 })).text).toContain(
-    "The new note is Short Guiro (General MIDI 73)",
+  expect((await call("addPercussionNote", { ...beat(0, 1), articulation: 38 })).text).toContain(
+    "The new note is Short Guiro (General MIDI 73). The cursor is now at trackIndex 0, barIndex 1",
   );
   const { data } = await call("getTracksSummary");
   expect(data?.tracks).toMatchObject([

@@ -337,7 +337,7 @@ export {
   updateTrackGroup,
   withTracks,
 } from "./tracks.ts";
-export { unknownFields } from "./validate/fields.ts";
+export { withKnownFields } from "./validate/fields.ts";
 export { formatIssueForLog, validationErrors } from "./validate/issues.ts";
 export { CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/notes.ts";
 export { validateSong } from "./validate/song.ts";

@@ -97,7 +97,7 @@ export const planAddPitchedNote: Planner = (args) => {
     );
   const key = midiNumberOf({ octave, tone });
   return write(
-    addPitchedNote(address, octave, tone),
+    atCursor({ ...address, string: 1 }, addPitchedNote(address, octave, tone)),
     (song) =>
       targetProblem(song, address, { kind: "pitched" }) ??
       (key > 127 ? unchanged(`MIDI key ${key} is above the highest, 127`) : null),
@@ -112,7 +112,7 @@ export const planAddPercussionNote: Planner = (args) => {
       "trackIndex / barIndex / voiceIndex / beatIndex / articulation must be integers (articulation is an index into percussionArticulations from getTracksSummary)",
     );
   return write(
-    addPercussionNote(address, articulation),
+    atCursor({ ...address, string: 1 }, addPercussionNote(address, articulation)),
     (song) =>
       targetProblem(song, address, { kind: "percussion" }) ?? missingDrum(song, address, articulation),
     undefined,

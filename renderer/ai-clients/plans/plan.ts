@@ -66,8 +66,8 @@ export type AppAction = { readonly kind: "save" } | ExportAction | ReplaceAction
 export interface ReplaceAction {
   readonly kind: "replaceDocument";
   readonly song: SongModel;
-  /** The paths of the fields that mean nothing: the client believes that they do something. */
-  readonly unknownFields: readonly string[];
+  /** The paths of fields that the client gave and that mean nothing: they are not in the song. */
+  readonly leftOut: readonly string[];
 }
 
 export interface ExportAction {

@@ -4,9 +4,9 @@ import {
   isNumberInRange,
   isRecord,
   type SongModel,
-  unknownFields,
   validateSong,
   validationErrors,
+  withKnownFields,
 } from "@quavrelle/model";
 import { renderAsciiTab } from "../ascii-tab.ts";
 import {
@@ -165,8 +165,8 @@ function planReplaceDocument({ confirm, song }: Args): ToolPlan {
     return invalidArgs(
       `song has ${errors.length} validation error(s) and was not applied: ${errors.slice(0, 3).map(formatIssueForLog).join(" / ")}`,
     );
-  const model = song as unknown as SongModel;
-  return app({ kind: "replaceDocument", song: model, unknownFields: unknownFields(model) });
+  const { song: known, unknown } = withKnownFields(song as unknown as SongModel);
+  return app({ kind: "replaceDocument", song: known, leftOut: unknown });
 }
 
 /** Looks at any depth, however deep that is. */

@@ -137,13 +137,16 @@ export function withSoundFields(value: SongModel): { readonly song: SongModel; r
 }
 
 /**
- * The paths of the fields that mean nothing to this version. They are kept, since a later one may have written them; who
- * wrote them by mistake believes that they do something.
+ * The song without the fields that mean nothing to this version, and their paths. In a file they are kept, since a later
+ * version may have written them; elsewhere who wrote them believes that they do something.
  */
-export function unknownFields(value: SongModel): readonly string[] {
-  const paths: string[] = [];
-  song.findUnknown?.(value, "", (path) => paths.push(path.slice(1)));
-  return paths;
+export function withKnownFields(value: SongModel): {
+  readonly song: SongModel;
+  readonly unknown: readonly string[];
+} {
+  const unknown: string[] = [];
+  const known = song.pruned?.(value, "", (path) => unknown.push(path.slice(1)));
+  return unknown.length > 0 ? { song: known as SongModel, unknown } : { song: value, unknown };
 }
 
 const noteValue = word(NOTE_VALUES);

@@ -18,8 +18,8 @@ export interface Kind {
   isSound(value: unknown): boolean;
   /** What is to stand there in place of a value that is not sound; undefined for nothing. Reports what is wrong. */
   mended(value: unknown, path: string, report: Report): unknown;
-  /** Reports the fields in it that this version does not know. Missing where there can be none. */
-  findUnknown?(value: unknown, path: string, report: Report): void;
+  /** The value without the fields that this version does not know, which it reports. Missing where there can be none. */
+  pruned?(value: unknown, path: string, report: Report): unknown;
 }
 
 /** What may stand in a field that its record always has. */
@@ -90,14 +90,10 @@ export const index = (first: number): Kind => kind((value) => isCount(value, fir
 const isListOf = (entry: Kind, most: number) => (value: unknown) =>
   Array.isArray(value) && value.length <= most && value.every(entry.isSound);
 
-const findUnknownIn =
-  ({ findUnknown }: Kind): NonNullable<Kind["findUnknown"]> =>
-  (value, path, report) => {
-    if (findUnknown && Array.isArray(value))
-      value.forEach((item, at) => {
-        findUnknown(item, `${path}[${at}]`, report);
-      });
-  };
+const prunedList =
+  ({ pruned }: Kind): NonNullable<Kind["pruned"]> =>
+  (value, path, report) =>
+    pruned && Array.isArray(value) ? value.map((item, at) => pruned(item, `${path}[${at}]`, report)) : value;
 
 /** Without those entries that nothing can take the place of, and those beyond the most that it may have. */
 export const listOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
@@ -114,7 +110,7 @@ export const listOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
       .filter((item) => item !== undefined);
     return entries.length > 0 ? entries : undefined;
   },
-  findUnknown: findUnknownIn(entry),
+  pruned: prunedList(entry),
 });
 
 /** A list that keeps its length: its places have a meaning. */
@@ -128,7 +124,7 @@ export const sequenceOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
     report(path);
     return value;
   },
-  findUnknown: findUnknownIn(entry),
+  pruned: prunedList(entry),
 });
 
 /** Deep enough for whatever a later version may add; writing goes down a few thousand steps before it fails. */
@@ -190,13 +186,16 @@ export function record<Model>(
       }
       return isVital || (isWhole && Object.keys(sound).length > 0) ? sound : undefined;
     },
-    findUnknown(value, path, report) {
-      if (!isRecord(value)) return;
-      for (const field in value) {
+    pruned(value, path, report) {
+      if (!isRecord(value)) return value;
+      const known = Object.entries(value).flatMap(([field, held]) => {
         const own = `${path}.${field}`;
-        if (kinds.has(field)) kinds.get(field)!.findUnknown?.(value[field], own, report);
-        else report(own);
-      }
+        const kind = kinds.get(field);
+        if (kind) return [[field, kind.pruned ? kind.pruned(held, own, report) : held]];
+        report(own);
+        return [];
+      });
+      return Object.fromEntries(known);
     },
   };
 }

@@ -5,7 +5,7 @@ import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
 import { richSong } from "../testing/rich-song.ts";
 import { withFields } from "../testing/with-fields.ts";
-import { unknownFields } from "./fields.ts";
+import { withKnownFields } from "./fields.ts";
 import { formatIssueForLog } from "./issues.ts";
 import { validateSong } from "./song.ts";
 
@@ -302,13 +302,13 @@ test("the checks take no longer than the song is long", () => {
   expect(growth(validateSong)).toBeLessThan(30);
 });
 
-test("fields that mean nothing are named, and are no error", () => {
-  const odd = withFields(song(guitar), {
-    "masterBars[0].tempoBpm": 180,
-    [`${NOTE}.duration`]: "half",
-    pedalboards: { anything: { chain: [] } },
-  });
-  expect(unknownFields(odd)).toEqual(["masterBars[0].tempoBpm", `${NOTE}.duration`]);
+test("fields that mean nothing are no error, and can be left out", () => {
+  const sound = withFields(song(guitar), { pedalboards: { anything: { chain: [] } } });
+  const odd = withFields(sound, { "masterBars[0].tempoBpm": 180, [`${NOTE}.duration`]: "half" });
   expect(validateSong(odd)).toEqual([]);
-  expect(unknownFields(richSong)).toEqual([]);
+  expect(withKnownFields(odd)).toEqual({
+    song: sound,
+    unknown: ["masterBars[0].tempoBpm", `${NOTE}.duration`],
+  });
+  expect(withKnownFields(richSong).song).toBe(richSong);
 });
