@@ -142,9 +142,12 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     b.forEach((track, to) => {
       if (!places.includes(to)) say(to, "added", track);
     });
-    places.forEach((to, from) => {
-      if (to !== undefined) compare(a[from], b[to], entryAt(to));
-    });
+    const stayed = places.flatMap((to, from) =>
+      to === undefined ? [] : [{ old: a[from]!, now: b[to]!, path: entryAt(to) }],
+    );
+    // The notes come last: they may have more changes than there is room for.
+    for (const { old, now, path } of stayed) compare({ ...old, bars: now.bars }, now, path);
+    for (const { old, now, path } of stayed) compare(old.bars, now.bars, [...path, { key: "bars" }]);
   };
 
   compare(before, after, []);

@@ -1,3 +1,5 @@
+import type { SongModel } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { connectClient } from "./testing/client.ts";
@@ -70,6 +72,26 @@ test("a range of bars says how full they are, and what sounds", async () => {
     text: "no track at index 9 (valid: 0-1)",
     data: { trackIndex: 9, bars: [] },
   });
+});
+
+test("a range of bars tells all that happens in them", async () => {
+  const master = {
+    tempoChanges: [{ position: 0, bpm: 90, isLinear: true }],
+    alternateEndings: [1],
+    directions: ["segno"],
+    fermata: [{ offset: 0, type: "long" }],
+  };
+  const beat = { slap: true, strum: { direction: "down", speed: "slow" }, grace: { type: "onBeat" } };
+  const { masterBars, tracks } = song("w");
+  const [whole] = tracks[0]!.bars[0]!.voices[0]!.beats;
+  const bar = { voices: [{ beats: [{ ...whole, ...beat }] }], simileMark: "simple" };
+  open({
+    ...song("w"),
+    masterBars: [{ ...masterBars[0], ...master }],
+    tracks: [{ ...tracks[0], bars: [bar] }],
+  } as SongModel);
+  const { data } = await client().call("getBarRange", bars(0));
+  expect(data?.bars).toMatchObject([{ ...master, simileMark: "simple", voices: [{ beats: [beat] }] }]);
 });
 
 test.each([
