@@ -1,5 +1,4 @@
-import type { SongModel } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { connectClient } from "./testing/client.ts";
@@ -82,14 +81,14 @@ test("a range of bars tells all that happens in them", async () => {
     fermata: [{ offset: 0, type: "long" }],
   };
   const beat = { slap: true, strum: { direction: "down", speed: "slow" }, grace: { type: "onBeat" } };
-  const { masterBars, tracks } = song("w");
-  const [whole] = tracks[0]!.bars[0]!.voices[0]!.beats;
-  const bar = { voices: [{ beats: [{ ...whole, ...beat }] }], simileMark: "simple" };
-  open({
-    ...song("w"),
-    masterBars: [{ ...masterBars[0], ...master }],
-    tracks: [{ ...tracks[0], bars: [bar] }],
-  } as SongModel);
+  const under = (path: string, fields: object) =>
+    Object.fromEntries(Object.entries(fields).map(([name, value]) => [`${path}.${name}`, value]));
+  const fields = {
+    ...under("masterBars[0]", master),
+    ...under("tracks[0].bars[0].voices[0].beats[0]", beat),
+    "tracks[0].bars[0].simileMark": "simple",
+  };
+  open(withFields(song("w"), fields));
   const { data } = await client().call("getBarRange", bars(0));
   expect(data?.bars).toMatchObject([{ ...master, simileMark: "simple", voices: [{ beats: [beat] }] }]);
 });
