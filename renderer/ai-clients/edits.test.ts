@@ -169,7 +169,7 @@ test.each([
     "unchanged",
     "setFret",
     { ...beat(0), string: 1, fret: 0, duration: "half" },
-    "the beat stays whole: duration is for rests only",
+    "the beat is whole, not half: a note that is there keeps its length",
   ],
   ["wrong-track-kind", "setTuning", { trackIndex: 1, tuning: [40, 45, 50] }, "has no strings to tune"],
   [
@@ -191,12 +191,42 @@ test.each([
 
 test.each([
   ["setNoteEffects", { tie: true, dead: true }, "tie cannot be set at that position"],
-  ["setFret", { fret: 7, duration: "half" }, "the beat stays whole: duration is for rests only"],
+  [
+    "setFret",
+    { fret: 7, duration: "half" },
+    "the beat is whole, not half: a note that is there keeps its length",
+  ],
 ])("an edit that %s makes only in part says what is missing", async (tool, args, text) => {
   open("w");
   const answer = await client().call(tool, { ...beat(0), string: 1, ...args });
   expect(answer).toMatchObject({ data: { applied: true } });
-  expect(answer.text).toMatch(new RegExp(`⌘Z. But ${text}$`));
+  expect(answer.text).toContain(`⌘Z. But ${text}`);
+});
+
+test("a note on a rest leaves the notes behind it where they are, and says when there was less room", async () => {
+  open("q rq h | w");
+  const { call } = client();
+  const write = async (duration: string) =>
+    (await call("setFret", { ...beat(1), string: 1, fret: 0, duration })).text;
+  expect(await write("half")).toContain("the beat is quarter, not half");
+  await call("undo");
+  expect(await write("eighth")).toMatch(/no validation errors. The user can/);
+  expect(tracksNow()).toEqual(song("q e re h | w").tracks);
+});
+
+test("a full bar with a rest has room there", async () => {
+  open("q rq h | w");
+  expect((await client().call("insertBeat", beat(0))).text).toContain(
+    "write into its rest at beatIndex 1 instead",
+  );
+});
+
+test("each call is a step of its own, however quickly they follow", async () => {
+  open("rw");
+  const { call } = client();
+  for (const fret of [3, 5]) await call("setFret", { ...beat(0), string: 1, fret });
+  await call("undo");
+  expect(tracksNow()).toEqual(song("w@1:3").tracks);
 });
 
 test("a client takes back its own edits, and leaves the user's alone", async () => {

@@ -6,6 +6,7 @@ import {
   type SongModel,
   validateSong,
   validationErrors,
+  withField,
 } from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
 import { finishEdit, scoreStore } from "../editing/index.ts";
@@ -82,7 +83,9 @@ async function applyCommand(
   }
   // A field forgets what was typed for a beat that moves.
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
-  const result = command(scoreStore.getState());
+  const made = command(scoreStore.getState());
+  // A client's edit is a step of its own: it never merges into what the user has just done at the same place.
+  const result = made && withField(made, "coalesceKey", null);
   const options = { reflow: REFLOW_OFF, keepsSelection: !approval && isUserAtWork() };
   if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
   const { model, undoStack } = scoreStore.getState();

@@ -21,7 +21,6 @@ export {
   setBarNumberDisplay,
   setClef,
   setClefOttava,
-  setKeySignature,
   setSection,
   setStaffKey,
   setTimeSignature,

@@ -9,14 +9,12 @@ import {
   getBeat,
   isIntegerInRange,
   isTrackPresetId,
-  type KeySignature,
   MAX_TEXT_LENGTH,
   midiNumberOf,
-  resolveKeySignatures,
-  resolveTrackKeys,
+  type NoteValue,
   type SongModel,
   trackKind,
-  transposeKey,
+  voiceAt,
 } from "@quavrelle/model";
 import {
   addPercussionNote,
@@ -24,6 +22,7 @@ import {
   addTrack,
   advanceAtSongEnd,
   deleteBar,
+  enterFret,
   insertBar,
   isValidArticulation,
   setAccent,
@@ -31,10 +30,10 @@ import {
   setFret,
   setHarmonic,
   setInitialTempo,
-  setKeySignature,
   setNoteFlagEffect,
   setSlideOut,
   setSongInfo,
+  setStaffKey,
   setTimeSignature,
   setTuning,
   setVibrato,
@@ -78,14 +77,29 @@ export const planSetFret: Planner = (args) => {
   return guardedWrite(
     position,
     (song) => targetProblem(song, position, { kind: "strings", string: true, beginsVoice: true }),
-    setFret(fret, duration),
+    writeFret(fret, duration),
     (song) => {
       const value = getBeat(song, position)?.duration;
       if (duration === undefined || duration === value) return null;
-      return unchanged(`the beat stays ${value}: duration is for rests only`);
+      return unchanged(
+        `the beat is ${value}, not ${duration}: a note that is there keeps its length, and a rest becomes no longer than the room before the next note`,
+      );
     },
   );
 };
+
+/**
+ * With nothing but rests behind it, a note ends the bar for now: the client adds the next beat there. Otherwise the notes
+ * behind it stay where they are, as when it is typed.
+ */
+const writeFret =
+  (fret: number, duration: NoteValue | undefined): EditCommand =>
+  (state) => {
+    const { focus } = state.selection;
+    const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex + 1) ?? [];
+    const isPhrase = !duration || behind.every(({ isRest }) => isRest);
+    return (isPhrase ? setFret(fret, duration) : enterFret(fret, { duration, dots: 0 }))(state);
+  };
 
 export const planAddPitchedNote: Planner = (args) => {
   const address = readBeatAddress(args);
@@ -192,22 +206,9 @@ export const planSetKeySignature: Planner = (args) => {
     );
   const { mode = "major" } = args;
   return isOneOf(toolChoices.modes, mode)
-    ? atBar(position, setWrittenKey({ accidentals, mode }))
+    ? atBar(position, setStaffKey({ accidentals, mode }))
     : invalidArgs("mode must be major or minor");
 };
-
-/** The key as the staff at the cursor writes it: others, and the song, may write the same music in another one. */
-const setWrittenKey =
-  ({ accidentals, mode }: KeySignature): EditCommand =>
-  (state) => {
-    const { masterBars, tracks } = state.model;
-    const { trackIndex, barIndex } = state.selection.focus;
-    const songs = resolveKeySignatures(masterBars)[barIndex];
-    const staffs = resolveTrackKeys(masterBars, tracks[trackIndex]!)[barIndex];
-    if (!songs || !staffs) return null;
-    const fifths = (songs.accidentals - staffs.accidentals + 24) % 12;
-    return setKeySignature({ accidentals: transposeKey(accidentals, (5 * fifths) % 12), mode })(state);
-  };
 
 const planBar =
   (command: EditCommand, check?: Check): Planner =>

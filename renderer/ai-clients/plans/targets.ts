@@ -129,8 +129,9 @@ export function barFullProblem(song: SongModel, position: CursorPosition): Targe
   const isLast = barIndex === (song.tracks[trackIndex]?.bars.length ?? 0) - 1;
   if (!meter || meter.exempt || meter.status === "short" || isLast) return null;
   const fill = `${meter.current} of ${meter.capacity} beats`;
-  return problem(
-    "bar-full",
-    `barIndex ${barIndex} is already full (${fill}); write into barIndex ${barIndex + 1}, beatIndex 0, instead`,
-  );
+  const next = position.beatIndex + 1;
+  const free = getBeat(song, { ...position, beatIndex: next })?.isRest
+    ? `its rest at beatIndex ${next}`
+    : `barIndex ${barIndex + 1}, beatIndex 0,`;
+  return problem("bar-full", `barIndex ${barIndex} is already full (${fill}); write into ${free} instead`);
 }
