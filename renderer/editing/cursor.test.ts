@@ -1,7 +1,7 @@
 import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
-import { describe, expect, test } from "vitest";
-import { createPlaybackStore } from "../state/index.ts";
+import { describe, expect, onTestFinished, test } from "vitest";
+import { createPlaybackStore, playbackStore } from "../state/index.ts";
 import {
   advanceAtSongEnd,
   advanceCursor,
@@ -13,10 +13,11 @@ import {
   moveToBarBoundary,
   moveToSongEdge,
   moveToTrack,
+  selectTrack,
   switchVoice,
 } from "./cursor.ts";
 import { enterFret } from "./input-length.ts";
-import { createScoreStore } from "./score-store.ts";
+import { createScoreStore, scoreStore } from "./score-store.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
   const graceNotes = [{ string: 1, fret: 3 }];
@@ -76,6 +77,15 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["not to the same", (s, at) => moveToTrack(s, at, 0), at(0), null],
 ])("%s", (_, move, from, to) => {
   expect(move(places, collapseTo(from))).toEqual(to && collapseTo(to));
+});
+
+test("what is played over and over stays selected in another track", () => {
+  scoreStore.replaceDocument(song("w | q q q q | w\nbass: w | h q q | w"));
+  playbackStore.toggleLoop();
+  onTestFinished(playbackStore.toggleLoop);
+  scoreStore.setSelection({ anchor: at(1, 2), focus: at(1, 1) });
+  selectTrack(1);
+  expect(scoreStore.getState().selection).toEqual({ anchor: at(1, 0, 1), focus: at(1, 1, 1) });
 });
 
 test("extending keeps the anchor, also where the cursor cannot go on", () => {

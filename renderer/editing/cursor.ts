@@ -1,6 +1,7 @@
 import {
   type BeatAddress,
   barFillMeter,
+  beatStarts,
   type CommandResult,
   type CursorPosition,
   clampPosition,
@@ -14,16 +15,20 @@ import {
   graceIndexOf,
   graceStepCount,
   isBefore,
+  isCollapsed,
   type NoteValue,
   nextBeat,
+  normalizeRange,
   prevBeat,
   type Selection,
   type SongModel,
   toMainBeat,
   updateBar,
+  type VoiceAddress,
   type VoiceModel,
   voiceAt,
 } from "@quavrelle/model";
+import { playbackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
 import { currentInputDuration } from "./input-length.ts";
@@ -130,11 +135,26 @@ export function moveToTrack(song: SongModel, { focus }: Selection, trackIndex: n
   return collapseTo(clampPosition(song, { ...focus, trackIndex, voiceIndex: 0 }));
 }
 
-/** Takes the cursor to the track, as near as can be to where it stands. */
+/** Takes the cursor to the track, as near as can be to where it stands. What is played over and over stays selected. */
 export function selectTrack(trackIndex: number): void {
   const { model, selection } = scoreStore.getState();
+  const isLooping = playbackStore.getState().isLoopEnabled && !isCollapsed(selection);
   const moved = moveToTrack(model, selection, trackIndex);
-  if (moved) scoreStore.setSelection(moved);
+  if (moved) scoreStore.setSelection(isLooping ? sameTimeIn(model, selection, trackIndex) : moved);
+}
+
+/** The beats of another track that sound while the selected ones do. */
+function sameTimeIn(song: SongModel, selection: Selection, trackIndex: number): Selection {
+  const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex, ...voice } = normalizeRange(selection);
+  const startsIn = (address: VoiceAddress) => beatStarts(voiceAt(song, address) ?? { beats: [] });
+  /** What sounds when a beat of the old voice begins, or so many ticks before. */
+  const beatAt = (barIndex: number, beatIndex: number, early = 0): CursorPosition => {
+    const time = (startsIn({ ...voice, barIndex })[beatIndex] ?? 0) - early;
+    const place = { trackIndex, barIndex, voiceIndex: 0 };
+    const sounding = startsIn(place).findLastIndex((start) => start <= time);
+    return clampPosition(song, { ...place, beatIndex: sounding, string: selection.focus.string });
+  };
+  return { anchor: beatAt(startBarIndex, startBeatIndex), focus: beatAt(endBarIndex, endBeatIndex + 1, 1) };
 }
 
 /** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
