@@ -148,6 +148,7 @@ export const pedal = {
   "pedal.scope.songInheritedFactory":
     "Inherits the factory board for {sound}. Editing records it in the song",
   "pedal.scope.noSongBoard": "This sound has no song board. Only a dedicated track board applies",
+  "pedal.scope.notHeard": "Not heard: this track plays through its dedicated board",
   "pedal.scope.revertSong": "Use app default",
   "pedal.scope.revertSongTooltip": "Discard the song board for {sound} and follow the app default again",
   "pedal.scope.setAppDefault": "Set as app default",

@@ -161,6 +161,7 @@ export const pedal = {
     "Hereda la pedalera de fábrica para {sound}. Al editar se registra en la canción",
   "pedal.scope.noSongBoard":
     "Este sonido no tiene pedalera de canción. Solo se aplica una pedalera dedicada de pista",
+  "pedal.scope.notHeard": "No se oye: esta pista suena por su pedalera dedicada",
   "pedal.scope.revertSong": "Usar valor de la app",
   "pedal.scope.revertSongTooltip":
     "Descartar la pedalera de la canción para {sound} y volver a seguir el valor predeterminado de la app",

@@ -141,6 +141,7 @@ export const pedal = {
   "pedal.scope.songInheritedApp": "アプリ既定の {sound} ボードを継承しています。編集すると曲に記録されます",
   "pedal.scope.songInheritedFactory": "工場出荷の {sound} ボードを継承しています。編集すると曲に記録されます",
   "pedal.scope.noSongBoard": "このサウンドは曲のボードを持ちません。トラック専用ボードだけが効きます",
+  "pedal.scope.notHeard": "このボードは鳴りません。このトラックは専用ボードを通して鳴ります",
   "pedal.scope.revertSong": "アプリ既定へ戻す",
   "pedal.scope.revertSongTooltip": "曲の {sound} ボードを破棄し、アプリ既定のボードで鳴らします",
   "pedal.scope.setAppDefault": "アプリ既定にする",

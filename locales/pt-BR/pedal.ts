@@ -158,6 +158,7 @@ export const pedal = {
     "Herda a pedaleira de fábrica para {sound}. Ao editar, ela é gravada na música",
   "pedal.scope.noSongBoard":
     "Este som não tem pedaleira de música. Só uma pedaleira dedicada da faixa se aplica",
+  "pedal.scope.notHeard": "Não se ouve: esta faixa toca pela pedaleira dedicada",
   "pedal.scope.revertSong": "Usar padrão do app",
   "pedal.scope.revertSongTooltip":
     "Descartar a pedaleira da música para {sound} e voltar a seguir o padrão do app",

@@ -134,6 +134,7 @@ export const pedal = {
   "pedal.scope.songInheritedApp": "继承应用默认的 {sound} 效果器板。编辑后会记录到乐曲中",
   "pedal.scope.songInheritedFactory": "继承出厂的 {sound} 效果器板。编辑后会记录到乐曲中",
   "pedal.scope.noSongBoard": "此音色没有乐曲效果器板。只有音轨专用效果器板生效",
+  "pedal.scope.notHeard": "听不到: 此音轨通过其专用效果器板发声",
   "pedal.scope.revertSong": "恢复应用默认",
   "pedal.scope.revertSongTooltip": "丢弃乐曲的 {sound} 效果器板，重新跟随应用默认",
   "pedal.scope.setAppDefault": "设为应用默认",

@@ -3,7 +3,7 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
-import { scoreStore } from "../../editing/index.ts";
+import { scoreStore, selectTrack } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { keepLiveEdits, parsePresetFile, pedalboardStore, serializePresetFile } from "../../sound/index.ts";
 import { playbackStore, windowStore } from "../../state/index.ts";
@@ -59,6 +59,19 @@ test("the pedals of the track's sound can be changed, which records them in the 
 
   await button("Use app default").click();
   expect(scoreStore.getState().model.pedalboards).toBeUndefined();
+});
+
+test("a track shows the board that it plays through; the other one says that it isn't heard", async () => {
+  const chain = [{ id: "own", type: "delay", model: "standard", bypass: false, params: {} }];
+  open(withFields(song("guitar: w\nguitar: w"), { "tracks[1].pedalboard": { chain } }));
+  selectTrack(1);
+  await expect.poll(shownPedals).toEqual(["Delay"]);
+  await pick("Scope", "Song: Clean Guitar");
+  await expect
+    .element(page.getByText("Not heard: this track plays through its dedicated board"))
+    .toBeVisible();
+  selectTrack(0);
+  await expect.element(page.getByText("Not heard", { exact: false })).not.toBeInTheDocument();
 });
 
 test("the head tells how loud and how late the engine is", async () => {

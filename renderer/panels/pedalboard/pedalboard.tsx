@@ -37,11 +37,13 @@ import {
   editShownBoard,
   type PedalboardPanelView,
   replaceShownBoard,
+  useHeardBoard,
   useShownBoard,
 } from "./shown-board.ts";
 
 /** The pedals that the focused track plays through. */
 export function PedalboardPanel() {
+  useHeardBoard();
   const view = useShownBoard();
   const chain = chainForBoard(view.board);
   return (
@@ -146,7 +148,7 @@ function ScopeControls({ view, chain }: ScopeControlsProps) {
           {t("pedal.scope.resetAppDefault")}
         </HeadButton>
       )}
-      {!view.editable && <InheritedNote view={view} sound={sound} />}
+      {!(view.editable && view.isHeard) && <InheritedNote view={view} sound={sound} />}
     </>
   );
 }
@@ -200,10 +202,11 @@ const INHERITED_NOTES: Readonly<Partial<Record<BoardSource, MessageKey>>> = {
   factory: "pedal.scope.inheritedFactory",
 };
 
-/** Why the shown board can't be edited here. */
-function InheritedNote({ view: { scope, inheritedFrom }, sound }: BoardTextProps) {
+/** Why the shown board can't be edited here, or isn't heard. */
+function InheritedNote({ view: { scope, inheritedFrom, isHeard }, sound }: BoardTextProps) {
   const { t } = useT();
-  const key = scope.kind === "song" ? "pedal.scope.noSongBoard" : INHERITED_NOTES[inheritedFrom];
+  const songNote = isHeard ? "pedal.scope.noSongBoard" : "pedal.scope.notHeard";
+  const key = scope.kind === "song" ? songNote : INHERITED_NOTES[inheritedFrom];
   const note = key && t(key, { sound });
   return (
     note && (

@@ -13,10 +13,20 @@ const band = withFields(song("guitar: w\nbass: w\ndrums: w\npiano: w\nstaff: w")
 
 describe("the panel shows", () => {
   const songBoard = withFields(band, { pedalboards: { cleanGuitar: board("song") } });
+  const changing = withFields(songBoard, {
+    "tracks[0].bars[0].soundChanges": [{ position: 0, midiProgram: 30 }],
+  });
   const trackBoard = withFields(band, { "tracks[3].pedalboard": board("track") });
   test.each([
     ["the default of a sound, ready to edit", band, "song", 0, "default cleanGuitar, factory, editable"],
     ["nothing for a sound without pedals", band, "song", 2, ", none"],
+    [
+      "that of the sound at the cursor's bar",
+      changing,
+      "song",
+      0,
+      "default distortionGuitar, factory, editable",
+    ],
     ["what a track inherits", songBoard, "track", 0, "song, song"],
     [
       "the dedicated board of an instrument, from any of its staves",
@@ -39,6 +49,7 @@ describe("the panel shows", () => {
         sound === "percussion" ? null : { board: board(`default ${sound}`), source: "factory" },
       scopeKind,
       trackIndex,
+      barIndex: 0,
       live: { song: new Map(), tracks: new Map() },
     });
     const shown = `${view.board.chain.map(({ id }) => id)}, ${view.inheritedFrom}`;

@@ -4,7 +4,9 @@ import {
   type SongModel,
   type SoundId,
   soundOf,
+  type TrackModel,
 } from "@quavrelle/model";
+import { useLayoutEffect } from "react";
 import { useStore } from "zustand";
 import { type ScoreFields, scoreStore } from "../../editing/index.ts";
 import {
@@ -34,10 +36,25 @@ export interface PedalboardPanelView {
   /** What the first edit of a scope without a board starts from. */
   readonly seed: PedalboardModel;
   readonly inheritedFrom: BoardSource;
+  /** False for the song's board while the track has one of its own. */
+  readonly isHeard: boolean;
 }
 
 /** Where a shown board comes from: the scope itself, the song's board of the sound, or the sound's default. */
 export type BoardSource = "own" | "song" | "app" | "factory" | "none";
+
+/** Shows the board that a track plays through when the cursor comes to it; then the user can look at the other one. */
+export function useHeardBoard(): void {
+  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const trackIndex = useStore(scoreStore, ({ model, selection }) =>
+    groupHeadIndex(model, selection.focus.trackIndex),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another song is another track, too
+  useLayoutEffect(() => {
+    const hasOwnBoard = scoreStore.getState().model.tracks[trackIndex]?.pedalboard !== undefined;
+    pedalboardStore.setScopeKind(hasOwnBoard ? "track" : "song");
+  }, [documentInstance, trackIndex]);
+}
 
 /** The board that the panel shows for the focused track. */
 export function useShownBoard(): PedalboardPanelView {
@@ -79,6 +96,8 @@ interface PanelViewOptions {
   ) => { readonly board: PedalboardModel; readonly source: "app" | "factory" } | null;
   readonly scopeKind: PedalboardScope["kind"];
   readonly trackIndex: number;
+  /** Where the track is listened to: its sound may change on the way. */
+  readonly barIndex: number;
   readonly live: LivePedalboards;
 }
 
@@ -87,10 +106,10 @@ interface PanelViewOptions {
  * something to start from; a track's only once the track has one of its own.
  */
 export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelView {
-  const { song, resolveDefault, scopeKind, trackIndex, live } = options;
+  const { song, resolveDefault, scopeKind, trackIndex, barIndex, live } = options;
   const headIndex = groupHeadIndex(song, trackIndex);
   const head = song.tracks[headIndex];
-  const sound = head ? soundOf(head) : "cleanGuitar";
+  const sound = head ? soundOf({ ...head, midiProgram: programAt(head, barIndex) }) : "cleanGuitar";
   const isTrackScope = scopeKind === "track" && trackIndex in song.tracks;
   const scope: PedalboardScope = isTrackScope
     ? { kind: "track", trackIndex: headIndex }
@@ -108,7 +127,18 @@ export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelV
     editable: own !== undefined || (!isTrackScope && soundDefault !== null),
     seed,
     inheritedFrom: own ? "own" : songBoard ? "song" : (soundDefault?.source ?? "none"),
+    isHeard: isTrackScope || head?.pedalboard === undefined,
   };
+}
+
+/** The sound with which the track goes into the bar. */
+function programAt({ bars, midiProgram }: TrackModel, barIndex: number): number {
+  const changes = bars
+    .slice(0, barIndex + 1)
+    .flatMap(({ soundChanges = [] }, index) =>
+      soundChanges.filter(({ position }) => index < barIndex || position === 0),
+    );
+  return changes.at(-1)?.midiProgram ?? midiProgram;
 }
 
 const EMPTY_BOARD: PedalboardModel = { chain: [] };
@@ -120,6 +150,7 @@ const viewOf = ({ model, selection }: ShownScore, { soundDefaults, live, scopeKi
   pedalboardPanelView({
     song: model,
     trackIndex: selection.focus.trackIndex,
+    barIndex: selection.focus.barIndex,
     scopeKind,
     live,
     resolveDefault(sound) {
