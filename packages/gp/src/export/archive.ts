@@ -17,10 +17,9 @@ import {
 } from "../archive/configurations.ts";
 import { decodeBinaryStylesheetEntries, encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
 import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/document.ts";
-import { withAllLevels } from "../import/levels.ts";
 import { archiveToModel } from "../import/song.ts";
-import { withoutUsual } from "../import/usual.ts";
 import { withChild } from "./fields.ts";
+import { inFileTerms } from "./file-terms.ts";
 import { aggregateKey, diffExportLoss, diffValues } from "./loss.ts";
 import { barKey } from "./matching.ts";
 import { writeSong } from "./song.ts";
@@ -45,7 +44,7 @@ export interface ArchiveExport {
  * gets lost without a word. Fails with a `GpError` for an archive that isn't a .gp file.
  */
 export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
-  const mine = withAllLevels(withoutUsual(repairSong(song).song));
+  const mine = inFileTerms(song);
   const document = parseGpif(seed.scoreGpif);
   const before = songIn(seed, document);
   const changes = diffValues(mine, before);

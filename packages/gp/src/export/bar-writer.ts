@@ -25,6 +25,7 @@ import {
   stringIn,
   type WrittenStaff,
   withPlace,
+  withSound,
   withVibrato,
 } from "./writers/notes.ts";
 
@@ -223,10 +224,10 @@ export class BarWriter {
     notes.forEach((note, index) => {
       const old = known[sources[index] ?? -1];
       if (isSameValue(note, old) && !rewritesNotes) return;
-      const isSpelled = spellingOf(note) === spellingOf(old);
       this.#change([...beat, index], (element) => {
-        const placed =
-          isAtPlace[index] && isSpelled ? element : withPlace(element, note, this.#context, taken);
+        const spelled =
+          spellingOf(note) === spellingOf(old) ? element : withSound(element, note, this.#context);
+        const placed = isAtPlace[index] ? spelled : withPlace(element, note, this.#context, taken);
         return write(placed, note, old ?? {});
       });
       taken.add(stringAt(index));

@@ -3,6 +3,7 @@ import { type SongModel, updateBeat } from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { beforeAll, describe, expect, test } from "vitest";
 import { deriveGpArchive, type GpArchive, readGpArchive, writeGpArchive } from "../archive/archive.ts";
+import { decodePartConfiguration } from "../archive/configurations.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
 import { replaceZipEntryData } from "../zip/write.ts";
@@ -191,7 +192,24 @@ test("bits that the song doesn't know survive in the flags of a view", async () 
   const hidden = withFields(songIn(seed), { "tracks[0].showTablature": false });
   const { archive: exported, loss } = archiveFromModel(hidden, seed);
   expect(loss).toEqual([]);
-  expect([...exported.partConfiguration!].filter((byte) => byte > 2)).toEqual([0x11, 0x13]);
+  expect([...exported.partConfiguration!].filter((byte) => byte > 2)).toEqual([0x11, 0x11]);
+});
+
+test("views show of new tracks what each instrument has, and join the rests of those that ask for it", async () => {
+  const { archive } = await archiveFromModelSeedless({
+    ...song("piano: w\nstaff: w\nguitar: w\ndrums: w"),
+    perTrackMultiBarRest: [2],
+  });
+  const { scoreViews } = decodePartConfiguration(archive.partConfiguration!);
+  expect(
+    scoreViews.map(({ isMultiRest, trackFlags }) => [isMultiRest, ...trackFlags.map(({ raw }) => raw)]),
+  ).toEqual([
+    [false, 1, 3, 1],
+    [false, 1],
+    [true, 3],
+    [false, 1],
+  ]);
+  expect(songIn(archive).perTrackMultiBarRest).toEqual([2]);
 });
 
 test("lyrics that stand with a track stay with their notes", async () => {

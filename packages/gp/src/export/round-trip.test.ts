@@ -12,11 +12,10 @@ import fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
 import { parseGpif } from "../gpif/document.ts";
-import { withAllLevels } from "../import/levels.ts";
 import { archiveToModel } from "../import/song.ts";
-import { withoutUsual } from "../import/usual.ts";
 import { gpifDefects } from "../testing/defects.ts";
 import { archiveFromModel } from "./archive.ts";
+import { inFileTerms } from "./file-terms.ts";
 import { diffValues, plainSpoken } from "./loss.ts";
 import { archiveFromModelSeedless } from "./skeleton.ts";
 
@@ -306,6 +305,26 @@ test("what nobody touched is spelled by the new key, and its stem drawn for the 
   expect(songIn(archive)).toEqual(edited);
 });
 
+test("the pedal and the sounds of a piano may stand at either hand", async () => {
+  const pedal = (staff: number, bar: number) => `tracks[${staff}].bars[${bar}].sustainPedals`;
+  const [down, up] = [0, 0.5].map((position) => [{ position, type: position === 0 ? "down" : "up" }]);
+  const soundChanges = [{ position: 0, midiProgram: 6 }];
+  const hands = withFields(song("piano: w | w | w\nstaff: w | w | w"), {
+    [pedal(1, 0)]: down,
+    [pedal(0, 1)]: down,
+    [pedal(0, 2)]: up,
+    [pedal(1, 2)]: [{ position: 0.75, type: "up" }],
+    "tracks[1].bars[1].soundChanges": soundChanges,
+  });
+  const { archive, loss } = await archiveFromModelSeedless(hands);
+  expect(loss).toEqual([]);
+  expect(songIn(archive).tracks[0]!.bars).toMatchObject([
+    { sustainPedals: down },
+    { soundChanges },
+    { sustainPedals: [{ position: 0.75, type: "up" }] },
+  ]);
+});
+
 test("a typed grace note is one beat of the file, not two", async () => {
   const grace = { type: "beforeBeat", duration: "sixteenth", notes: [{ string: 1, fret: 3 }] } as const;
   expect(matches(await exported(music, onBeat({ grace })), /<(GraceNotes)>/g)).toHaveLength(1);
@@ -439,7 +458,7 @@ const UNSAID = [
 
 /** Where random songs hold what no file can: such fields, curves of any shape, and links that lead nowhere. */
 const UNCERTAIN = new RegExp(
-  `\\b(${UNSAID.join("|")}|whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental)\\b|\\.notes\\[\\]\\.fret$`,
+  `\\b(${UNSAID.join("|")}|whammy|bend|slide|hammerPullToNext|tiedToPrevious|accidental|dynamics|computedBeamDirection)\\b|\\.notes\\[\\]\\.(fret|harmonic\\.artificialKey)$`,
 );
 
 test("any song goes over the file of any other", { tags: ["long"] }, async () => {
@@ -448,8 +467,8 @@ test("any song goes over the file of any other", { tags: ["long"] }, async () =>
       const { archive: seed } = await archiveFromModelSeedless(other);
       const { archive, declined } = archiveFromModel(mine, seed);
       const readBack = songIn(archive);
-      const lost = diffValues(plainSpoken(withAllLevels(withoutUsual(mine))), plainSpoken(readBack)).map(
-        ({ path }) => path.replaceAll(/\[\d+\]/g, "[]"),
+      const lost = diffValues(plainSpoken(inFileTerms(mine)), plainSpoken(readBack)).map(({ path }) =>
+        path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
       expect(lost.filter((path) => !declined.some((field) => path.startsWith(field)))).toEqual([]);

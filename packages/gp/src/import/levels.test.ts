@@ -1,6 +1,6 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { withAllLevels, withOwnLevels } from "./levels.ts";
+import { withFileLevels, withOwnLevels } from "./levels.ts";
 
 test("a loud second voice in a file isn't taken for a soft one that names no level", () => {
   const read = song("w+dynamics=p | w+dynamics=p / rq q h | h h");
@@ -10,6 +10,6 @@ test("a loud second voice in a file isn't taken for a soft one that names no lev
 test("other programs play a left hand as softly as it is played here", () => {
   const hands = song("piano: h+dynamics=p h+dynamics=mf\nstaff: h h");
   const written = song("piano: h+dynamics=p h+dynamics=mf\nstaff: h+dynamics=p h+dynamics=mf");
-  expect(withAllLevels(hands)).toEqual(written);
-  expect(withAllLevels(written)).toBe(written);
+  expect(withFileLevels(hands)).toEqual(written);
+  expect(withFileLevels(written)).toEqual(written);
 });

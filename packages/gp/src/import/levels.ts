@@ -1,4 +1,4 @@
-import { type Dynamics, dynamicsAt, mapList, type SongModel } from "@quavrelle/model";
+import { type Dynamics, dynamicsAt, mapBeats, mapList, type SongModel } from "@quavrelle/model";
 
 /*
  * In a song, a voice that has named no level yet goes with the one that leads it. In a file every beat names its own.
@@ -8,9 +8,21 @@ import { type Dynamics, dynamicsAt, mapList, type SongModel } from "@quavrelle/m
 export const withOwnLevels = (song: SongModel): SongModel =>
   withFirstLevels(song, (level, isNamed) => (isNamed || level === "f" ? undefined : "f"));
 
-/** The song with the level of every beat that isn't *f*. */
-export const withAllLevels = (song: SongModel): SongModel =>
-  withFirstLevels(song, (level) => (level === "f" ? undefined : level));
+/** The song as it is read when each of its beats was written with its own level. */
+export const withFileLevels = (song: SongModel): SongModel =>
+  withOwnLevels(
+    mapList(
+      withFirstLevels(song, (level) => level),
+      "tracks",
+      (track) =>
+        mapList(track, "bars", (bar) =>
+          mapBeats(bar, (beat) => {
+            const { dynamics, ...plain } = beat;
+            return dynamics === "f" ? plain : beat;
+          }),
+        ),
+    ),
+  );
 
 /**
  * Gives levels to beats that sound before their voice names any. The function is told how loud such a beat is, and

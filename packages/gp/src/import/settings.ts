@@ -62,12 +62,18 @@ export function systemsLayoutOf(
   });
 }
 
-/** Which views draw bars of rest as one: that of all tracks, and those of single tracks by their order. */
+/**
+ * Which views draw bars of rest as one: that of all tracks, and those of single ones. These go by instruments, of which
+ * each has its first staff among the song's tracks.
+ */
 export function readMultiBarRest(
   configuration: PartConfiguration | null,
+  firstStaves: readonly number[],
 ): Pick<SongModel, "multiTrackMultiBarRest" | "perTrackMultiBarRest"> {
   const [all, ...single] = configuration?.scoreViews ?? [];
-  const perTrack = single.flatMap(({ isMultiRest }, index) => (isMultiRest ? index : []));
+  const perTrack = single.flatMap(({ isMultiRest }, index) =>
+    isMultiRest ? (firstStaves[index] ?? []) : [],
+  );
   return {
     ...(all?.isMultiRest && { multiTrackMultiBarRest: true }),
     ...(perTrack.length > 0 && { perTrackMultiBarRest: perTrack }),

@@ -97,8 +97,10 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
   const [songTransposeIndex = 0] = transposeIndexes;
 
   const tracks: TrackModel[] = [];
+  const firstStaves: number[] = [];
   structure.tracks.forEach((track, index) => {
     const transposeIndex = transposeIndexes[index]!;
+    firstStaves.push(tracks.length);
     const barCount = track.staves[0]!.bars.filter(({ synthesized }) => !synthesized).length;
     tracks.push(
       ...convertTrack(track, {
@@ -128,7 +130,7 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
     tempoBpm,
     ...(tempoLabel && { tempoLabel }),
     ...(stylesheet && readStylesheetSettings(stylesheet, warnings)),
-    ...readMultiBarRest(partConfiguration),
+    ...readMultiBarRest(partConfiguration, firstStaves),
     masterBars: masterBars.length > 0 ? masterBars : [createEmptyMasterBar()],
     tracks,
   };

@@ -127,13 +127,7 @@ function withPosition(
   if (isPercussionNote(note as NoteModel)) return withDrum(plain, note.articulation!, staff, taken);
   const named = withText(plain, "InstrumentArticulation", 0);
   if (isStringNote(note as NoteModel)) {
-    const string = staff.tuning.length - note.string!;
-    return withSound(
-      withString(named, string, note.fret!),
-      openPitch(staff, string) + note.fret!,
-      note,
-      staff,
-    );
+    return withSound(withString(named, staff.tuning.length - note.string!, note.fret!), note, staff);
   }
   const midi = midiNumberOf(note);
   const string = stringFor(midi, stringIn(element), staff, taken);
@@ -146,7 +140,7 @@ function withPosition(
           note.tone!,
         )
       : withString(named, string, midi - openPitch(staff, string));
-  return withSound(placed, midi, note, staff);
+  return withSound(placed, note, staff);
 }
 
 /** Puts a note on a string of the file and a fret; null takes them away. */
@@ -157,7 +151,11 @@ export const withString = (note: XmlElement, string: number | null, fret: number
 export const stringIn = (note: XmlElement): number =>
   parseIntSafe(propertiesOf(note).childText("String", "String"), -1);
 
-function withSound(element: XmlElement, midi: number, note: AnyNote, staff: WrittenStaff): XmlElement {
+/** Writes what a note on a string or at a pitch sounds, and how that is spelled. */
+export function withSound(element: XmlElement, note: AnyNote, staff: WrittenStaff): XmlElement {
+  const midi = isStringNote(note as NoteModel)
+    ? openPitch(staff, staff.tuning.length - note.string!) + note.fret!
+    : midiNumberOf(note);
   const accidental = "accidental" in note ? note.accidental : undefined;
   const isAtPitch = staff.writtenOffset % 12 === 0;
   return withPitch(

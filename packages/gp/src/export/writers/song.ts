@@ -106,16 +106,20 @@ function withEntry(
 export interface TrackOrigin {
   /** Its staves in the song. */
   readonly staves: readonly TrackModel[];
+  /** Where the first of them is among the tracks of the song. */
+  readonly firstIndex: number;
   /** The place it had in the file until now; undefined for a new track. */
   readonly source: number | undefined;
 }
 
-/** Standard notation and tablature. */
-const USUAL_FLAGS = decodeFlags(TRACK_FLAG_BITS.showStandardNotation | TRACK_FLAG_BITS.showTablature);
+/** What new tracks show: only strings have tablature. */
+const usualFlags = ({ tuning }: TrackModel): TrackFlags =>
+  decodeFlags(TRACK_FLAG_BITS.showStandardNotation | (tuning ? TRACK_FLAG_BITS.showTablature : 0));
 
 /**
- * What the views show of the tracks. Each track takes its view along; new ones are shown as usual. The very same
- * when nothing changes, or when the views aren't one for all tracks and one for each.
+ * What the views show of the tracks. Each track takes its view along, which shows the same notations as that of all
+ * tracks once these are changed. The very same when nothing changes, or when the views aren't one for all tracks and one
+ * for each.
  */
 export function withViews(
   configuration: PartConfiguration,
@@ -124,22 +128,25 @@ export function withViews(
 ): PartConfiguration {
   const [all, ...single] = configuration.scoreViews;
   if (!all || single.length !== all.trackFlags.length) return configuration;
+  const present = tracks.map(({ source = -1, staves }) => all.trackFlags[source] ?? usualFlags(staves[0]!));
+  const trackFlags = tracks.map(({ staves }, index) => flagsFor(staves[0]!, present[index]!));
   const scoreViews = [
-    {
-      isMultiRest: multiTrackMultiBarRest === true,
-      trackFlags: tracks.map(({ source = -1, staves }) => flagsFor(staves[0]!, all.trackFlags[source])),
-    },
-    ...tracks.map(({ source = -1 }, index) => ({
-      isMultiRest: perTrackMultiBarRest.includes(index),
-      trackFlags: single[source]?.trackFlags ?? [USUAL_FLAGS],
-    })),
+    { isMultiRest: multiTrackMultiBarRest === true, trackFlags },
+    ...tracks.map(({ firstIndex, source = -1, staves }, index) => {
+      const own = single[source]?.trackFlags ?? [present[index]!];
+      const isChanged = trackFlags[index] !== present[index];
+      return {
+        isMultiRest: staves.some((_, staff) => perTrackMultiBarRest.includes(firstIndex + staff)),
+        trackFlags: isChanged ? own.map((flags) => flagsFor(staves[0]!, flags)) : own,
+      };
+    }),
   ];
   const trailingValue = clamp(configuration.trailingValue, 0, tracks.length);
   return unlessSame({ scoreViews, trailingValue }, configuration);
 }
 
 /** The flags for the notations that the track shows. A track must show some; only strings have tablature. */
-function flagsFor(track: TrackModel, present: TrackFlags = USUAL_FLAGS): TrackFlags {
+function flagsFor(track: TrackModel, present: TrackFlags): TrackFlags {
   const shown = present.raw || TRACK_FLAG_BITS.showStandardNotation;
   const wanted = {
     showStandardNotation: track.showStandardNotation !== false,
