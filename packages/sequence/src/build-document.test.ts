@@ -102,6 +102,12 @@ test.each<[string, string, string, object?, object?]>([
     { strum: { direction: "down", speed: "slow" } },
   ],
   [
+    "a slow strum with the palm on the strings",
+    "q q@6:3,5:2,1:3+isPalmMute",
+    "64 0-1, 43 1-1.08, 47 1.029-1.109, 67 1.058-1.139",
+    { strum: { direction: "down", speed: "slow" } },
+  ],
+  [
     "an arpeggio over a chord that is too short for it",
     "q 3(x@6:3,5:2,1:3)",
     "64 0-1, 67 1-1.042, 47 1.01-1.042, 43 1.021-1.042",

@@ -132,8 +132,9 @@ function writeVoice(
     const inOrder = strokeOrder(!isUpstroke(beat));
     for (const placedNote of notes[index]!.toSorted((a, b) => inOrder(a.note, b.note))) {
       const { note, origin, identity } = placedNote;
-      const ends = endsOf(index, placedNote);
-      const start = startTick + offsetOf(offsets, note);
+      const delay = offsetOf(offsets, note);
+      const ends = endsOf(index, placedNote, delay);
+      const start = startTick + delay;
       const lane = `${address.voiceIndex}:${identity}`;
       const key = noteKey(track, note);
 
@@ -150,17 +151,8 @@ function writeVoice(
       const whammy =
         placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammy, heard)) {
-        if (move.isWhammy || noteIndex === null) bar.curves.push({ ...move, lane, noteIndex });
-        else
-          bar.curves.push(
-            ...alongStrikes(move, strikes).map((curve, strike) => ({
-              ...curve,
-              lane,
-              noteIndex: noteIndex + strike,
-            })),
-          );
-      }
+      for (const move of pitchMoves(placedNote, whammy, heard))
+        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, strikes));
     }
   });
 }
@@ -168,16 +160,18 @@ function writeVoice(
 const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
   (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
 
-/** Each strike of a note goes on from where the finger has brought the string by then. */
-function alongStrikes(move: PitchMove, strikes: readonly NotatedNote[]): readonly PitchMove[] {
-  if (strikes.length === 1) return [move];
-  const points = move.points.toSorted((a, b) => a.tick - b.tick);
+/** A curve for each strike of its note: it goes on from where the finger has brought the string by then. */
+function alongStrikes(curve: PitchCurve, strikes: readonly NotatedNote[]): readonly PitchCurve[] {
+  const { isWhammy, noteIndex } = curve;
+  if (isWhammy || noteIndex === null || strikes.length === 1) return [curve];
+  const points = curve.points.toSorted((a, b) => a.tick - b.tick);
   return strikes.map(({ start, length }, index) => {
     const begin = leadingCount(points, ({ tick }) => tick <= start);
     const end = leadingCount(points, ({ tick }) => tick < start + length);
     const { wheel } = points[Math.max(0, begin - 1)]!;
     const isLast = index === strikes.length - 1;
-    return { ...move, points: [{ tick: start, wheel }, ...points.slice(begin, isLast ? undefined : end)] };
+    const moved = [{ tick: start, wheel }, ...points.slice(begin, isLast ? undefined : end)];
+    return { ...curve, noteIndex: noteIndex + index, points: moved };
   });
 }
 
@@ -265,24 +259,25 @@ interface SoundingEnds {
 const DEAD_NOTE_MS = 30;
 const PALM_MUTE_MS = 80;
 
-/** Says how long the notes of one line sound; `notes` are those of each beat. */
+/** Says how long the notes of one line sound; `notes` are those of each beat. One that is struck late is damped late. */
 function createSoundingEnds(
   line: readonly PlacedBeat[],
   notes: readonly (readonly PlacedNote[])[],
   tempoAt: TempoAt,
   autoLetRing: boolean,
-): (index: number, note: PlacedNote) => SoundingEnds {
+): (index: number, note: PlacedNote, delay: number) => SoundingEnds {
   const tiedEnds = new Map<PlacedNote, number>();
   // From the last one back, so that each finds the end of the next.
   for (const note of notes.flat().reverse()) {
     const soundsOn = !isDamped(note) && note.next?.origin;
     tiedEnds.set(note, soundsOn ? tiedEnds.get(note.next!)! : ownEnd(note, tempoAt));
   }
-  return (index, note) => {
-    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!);
+  return (index, note, delay) => {
+    const later = isDamped(note) ? delay : 0;
+    const tied = Math.max(note.placed.startTick, tiedEnds.get(note)!) + later;
     const rings = !isDamped(note) && (autoLetRing || note.note.isLetRing);
     const ringing = rings ? Math.max(tied, ringEnd(line, index, note)) : tied;
-    return { own: ownEnd(note, tempoAt), tied, ringing };
+    return { own: ownEnd(note, tempoAt) + later, tied, ringing };
   };
 }
 
