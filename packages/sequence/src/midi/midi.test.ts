@@ -207,4 +207,6 @@ test.each([
   );
   expect(written.join(", ")).toBe(metres);
   expect(notesOf(guitar).at(-1)?.start).toBe(lastBar);
+  const graceTicks = text.includes("+grace") ? 120 : 0;
+  expect(timed(conductor).find(({ type }) => type === "setTempo")?.tick).toBe(graceTicks);
 });

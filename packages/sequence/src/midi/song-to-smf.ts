@@ -29,7 +29,7 @@ import {
 export function encodeMidiExport(song: SongModel): Uint8Array {
   const played = songPerformance(song);
   const { tickShift, metres } = barLinesOf(played);
-  const performance = { ...played, tickShift };
+  const performance = { ...played, tickShift, tempos: fromStart(played, tickShift) };
   const channels = allocateChannels(
     song.tracks.map(({ isPercussion }, trackIndex) => ({
       isPercussion: isPercussion === true,
@@ -41,6 +41,12 @@ export function encodeMidiExport(song: SongModel): Uint8Array {
     ...channels.map((allocation, trackIndex) => trackEvents(song, trackIndex, performance, allocation)),
   ]);
 }
+
+/** Silence before the song has its tempo. Grace notes before it are played at their own, as in playback. */
+const fromStart = (played: SongPerformance, tickShift: number): SongPerformance["tempos"] =>
+  played.tickShift > 0
+    ? played.tempos
+    : played.tempos.map((point) => (point.tick === 0 ? { ...point, tick: -tickShift } : point));
 
 function conductor(
   { title }: SongModel,
