@@ -1,8 +1,6 @@
 import {
   type Barre,
-  type BeatAddress,
   type BeatModel,
-  type BeatSplice,
   beatsInRange,
   type CommandResult,
   clampIndex,
@@ -18,7 +16,6 @@ import {
   type EditState,
   findDiagram,
   getBeat,
-  insertAt,
   isCollapsed,
   isIntegerInRange,
   isSameChordName,
@@ -27,7 +24,6 @@ import {
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
-  replaceAt,
   type Selection,
   type SongModel,
   type Strum,
@@ -35,8 +31,6 @@ import {
   toMainBeat,
   updateBar,
   updateBeat,
-  updateVoice,
-  type VoiceModel,
   voiceAt,
   type Whammy,
   withField,
@@ -50,9 +44,8 @@ import {
   editResult,
   forEachBeatInRange,
   setOnBeats,
-  spliceAt,
+  spliceBeats,
   toggleOnBeats,
-  updateVoicesInRange,
 } from "./steps.ts";
 
 /*
@@ -68,18 +61,11 @@ export const insertBeat =
   ({ model, selection }) => {
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const place = { ...selection.focus, barIndex, beatIndex };
-    const change = { beats: [spliceAt(place, beatIndex, 0, 1)] };
-    const result = editResult(
-      { model, selection },
-      withRestAt(model, place, place, duration),
-      "command.insertRest",
-    );
-    if (!result) return null;
-    return {
-      ...result,
-      selection: isCollapsed(selection) ? selection : selectionAfter([change], selection),
-      change,
-    };
+    const before = { model, selection, label: "command.insertRest" } as const;
+    const result = spliceBeats(before, place, 0, [restLike(getBeat(model, place), duration)]);
+    if (result === before) return null;
+    const isCursor = isCollapsed(selection);
+    return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
   };
 
 /** The same behind the selected beats, and the cursor goes there. */
@@ -90,26 +76,16 @@ export const insertBeatAfter =
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
     const count = voiceAt(model, neighbour)?.beats.length ?? 0;
     const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
-    const changed = withRestAt(model, place, neighbour, duration);
-    if (changed === model) return null;
-    const change = { beats: [spliceAt(place, place.beatIndex, 0, 1)] };
-    return { model: changed, selection: collapseTo(place), label: "command.insertBeat", change };
+    const before = { model, selection: collapseTo(place), label: "command.insertBeat" } as const;
+    const result = spliceBeats(before, place, 0, [restLike(getBeat(model, neighbour), duration)]);
+    return result === before ? null : result;
   };
 
-function withRestAt(
-  model: SongModel,
-  place: BeatAddress,
-  neighbour: BeatAddress,
-  duration?: NoteValue,
-): SongModel {
-  const { dots, tuplet, ...beat } = getBeat(model, neighbour) ?? { duration: "quarter" };
-  const rest = duration
-    ? createRestBeat(duration)
-    : compact<BeatModel>({ ...createRestBeat(beat.duration), dots, tuplet: tuplet && { ...tuplet } });
-  return updateVoice(model, place, (voice) => ({
-    ...voice,
-    beats: insertAt(voice.beats, place.beatIndex, rest),
-  }));
+/** A rest of that length, or as long as the beat, dots and tuplet included. */
+function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): BeatModel {
+  if (duration || !beat) return createRestBeat(duration ?? "quarter");
+  const { dots, tuplet } = beat;
+  return compact<BeatModel>({ ...createRestBeat(beat.duration), dots, tuplet: tuplet && { ...tuplet } });
 }
 
 /**
@@ -117,51 +93,36 @@ function withRestAt(
  * keeps a rest as long as the first of them; with that, a further voice goes.
  */
 export const deleteBeat = (): EditCommand => (state) => {
-  const { focus } = state.selection;
-  const { startBarIndex, startBeatIndex } = normalizeRange(state.selection);
-  const beats: BeatSplice[] = [];
-  const model = updateVoicesInRange(state, (voice, first, last, barIndex) => {
-    const kept = withoutBeats(voice, first, last);
-    const removed = Math.min(last + 1, voice.beats.length) - first;
-    const added = kept.beats.length - voice.beats.length + removed;
-    if (kept !== voice) beats.push(spliceAt({ ...focus, barIndex }, first, removed, added));
-    return kept;
-  });
-  if (model === state.model) return deleteSilentVoice(state);
-  const before = { ...focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
-  return {
-    model,
-    selection: collapseTo(clampPosition(model, toMainBeat(before))),
-    label: "command.deleteBeat",
-    change: { beats },
-  };
+  const { model, selection } = state;
+  const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
+  let result: CommandResult = { model, selection, label: "command.deleteBeat" };
+  for (let barIndex = startBarIndex; barIndex <= endBarIndex; barIndex += 1) {
+    const voice = { ...selection.focus, barIndex };
+    const beats = voiceAt(model, voice)?.beats ?? [];
+    const first = barIndex === startBarIndex ? startBeatIndex : 0;
+    const end = barIndex === endBarIndex ? Math.min(endBeatIndex + 1, beats.length) : beats.length;
+    const isWhole = first === 0 && end === beats.length;
+    if (first >= end || (isWhole && end === 1 && beats[0]!.isRest)) continue;
+    const kept = isWhole ? [restLike(beats[0])] : [];
+    result = spliceBeats(result, { ...voice, beatIndex: first }, end - first, kept);
+  }
+  if (result.model === model) return deleteSilentVoice(state);
+  const before = { ...selection.focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
+  return { ...result, selection: collapseTo(clampPosition(result.model, toMainBeat(before))) };
 };
 
 /** Takes away a voice that is but a rest in its bar, unless it is the main one. The cursor goes to another. */
-export function deleteSilentVoice({ model, selection: { focus } }: EditState): CommandResult | null {
-  const beats = voiceAt(model, focus)?.beats ?? [];
-  if (focus.voiceIndex === 0 || beats.length !== 1 || !beats[0]!.isRest) return null;
-  const changed = updateBar(model, focus, (bar) => {
-    const voices = replaceAt(bar.voices, focus.voiceIndex, { beats: [] });
-    return { ...bar, voices: voices.slice(0, 1 + voices.findLastIndex((voice) => voice.beats.length > 0)) };
-  });
-  return {
-    model: changed,
-    selection: collapseTo(clampPosition(changed, { ...toMainBeat(focus), voiceIndex: focus.voiceIndex - 1 })),
-    label: "command.deleteBeat",
-    change: { beats: [spliceAt(focus, 0, 1, 0)] },
-  };
-}
-
-/** Without the beats from first to last; the very same voice when it has none of them to lose. */
-function withoutBeats(voice: VoiceModel, firstIndex: number, lastIndex: number): VoiceModel {
-  const [first] = voice.beats;
-  const beats = voice.beats.filter((_, index) => index < firstIndex || index > lastIndex);
-  if (!first || beats.length === voice.beats.length) return voice;
-  if (beats.length > 0) return { ...voice, beats };
-  if (first.isRest && voice.beats.length === 1) return voice;
-  const { duration, dots, tuplet } = first;
-  return { ...voice, beats: [compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet })] };
+export function deleteSilentVoice({ model, selection }: EditState): CommandResult | null {
+  const voice = { ...toMainBeat(selection.focus), beatIndex: 0 };
+  const beats = voiceAt(model, voice)?.beats ?? [];
+  if (voice.voiceIndex === 0 || beats.length !== 1 || !beats[0]!.isRest) return null;
+  const emptied = spliceBeats({ model, selection, label: "command.deleteBeat" }, voice, 1, []);
+  const changed = updateBar(emptied.model, voice, ({ voices, ...bar }) => ({
+    ...bar,
+    voices: voices.slice(0, 1 + voices.findLastIndex((other) => other.beats.length > 0)),
+  }));
+  const place = clampPosition(changed, { ...voice, voiceIndex: voice.voiceIndex - 1 });
+  return { ...emptied, model: changed, selection: collapseTo(place) };
 }
 
 /** An edit of how long beats are. Nothing happens to them while the cursor stands on a grace note, which has no length. */

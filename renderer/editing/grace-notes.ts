@@ -37,7 +37,6 @@ import {
   type StringNoteModel,
   toMainBeat,
   updateBeat,
-  updateVoice,
   withField,
   withGraceStepNotes,
   withGraceStepPrepended,
@@ -53,7 +52,7 @@ import {
   stringNoteAtCursor,
 } from "./notes-that-fit.ts";
 import { isPlainRest, restsLasting } from "./rests.ts";
-import { copyOfCurve, type EditLabel, editResult, graceAt, spliceAt } from "./steps.ts";
+import { copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.
@@ -197,15 +196,9 @@ export const convertGraceToBeat =
         : null;
     const start = left ? beatIndex - 1 : beatIndex;
     const added = [...(left ?? []), beat];
-    return {
-      model: updateVoice(without, place, (voice) => ({
-        ...voice,
-        beats: voice.beats.toSpliced(start, beatIndex - start, ...added),
-      })),
-      selection: collapseTo({ ...place, beatIndex: start + added.length - 1 }),
-      label,
-      change: { beats: [spliceAt(place, start, beatIndex - start, added.length)] },
-    };
+    const selection = collapseTo({ ...place, beatIndex: start + added.length - 1 });
+    const result = { model: without, selection, label } as const;
+    return spliceBeats(result, { ...place, beatIndex: start }, beatIndex - start, added);
   };
 
 /** What a grace note can keep of a note. */

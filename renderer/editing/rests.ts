@@ -17,12 +17,11 @@ import {
   type TimeSignature,
   type Tuplet,
   timeSignatureAt,
-  updateVoice,
   voiceAt,
   voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { spliceAt } from "./steps.ts";
+import { spliceBeats } from "./steps.ts";
 
 /*
  * Rests take the time that the beat before them leaves, and give what it needs: so all behind them stays in its place.
@@ -44,7 +43,9 @@ export function withRestsBehind(result: CommandResult, focus: Focus, free: numbe
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
   const tuplet = isTupletOpen(beats.slice(0, at)) ? beats[focus.beatIndex]?.tuplet : undefined;
   const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), tuplet);
-  return removed === 0 && added.length === 0 ? result : spliceBehind(result, focus, removed, added);
+  return removed === 0 && added.length === 0
+    ? result
+    : spliceBeats(result, { ...focus, beatIndex: at }, removed, added);
 }
 
 /** Whether the last of the beats are a tuplet that isn't complete. */
@@ -66,22 +67,6 @@ export function freeTicks(model: SongModel, address: BeatAddress): number {
   const next = behind.findIndex((beat) => !isPlainRest(beat));
   const own = voice.beats.slice(address.beatIndex, address.beatIndex + 1);
   return lacking + voiceTotalTicks({ beats: [...own, ...behind.slice(0, next < 0 ? behind.length : next)] });
-}
-
-/** Replaces so many beats behind the one under the cursor. */
-export function spliceBehind(
-  result: CommandResult,
-  focus: Focus,
-  removed: number,
-  added: readonly BeatModel[],
-): CommandResult {
-  const at = focus.beatIndex + 1;
-  const model = updateVoice(result.model, focus, (voice) => ({
-    ...voice,
-    beats: voice.beats.toSpliced(at, removed, ...added),
-  }));
-  const splices = [...(result.change?.beats ?? []), spliceAt(focus, at, removed, added.length)];
-  return { ...result, model, change: { ...result.change, beats: splices } };
 }
 
 type Focus = CommandResult["selection"]["focus"];

@@ -1,5 +1,6 @@
 import {
   type BarModel,
+  type BeatAddress,
   type BeatModel,
   type BeatSplice,
   barCapacityTicks,
@@ -31,6 +32,7 @@ import {
   updateBeat,
   updateMasterBar,
   updateTrack,
+  updateVoice,
   type VoiceAddress,
   type VoiceModel,
   withField,
@@ -306,7 +308,27 @@ export function withVoiceBeats(bar: BarModel, voiceIndex: number, beats: readonl
   return { ...bar, voices };
 }
 
-/** Says of a voice that so many beats went from a place, and so many came there. */
+/**
+ * The result with other beats in place of so many from the address on. It also says what that moved, so it is the way to
+ * put beats in or out. The very same result without such a voice.
+ */
+export function spliceBeats(
+  result: CommandResult,
+  address: BeatAddress,
+  removed: number,
+  added: readonly BeatModel[],
+): CommandResult {
+  const { beatIndex } = address;
+  const model = updateVoice(result.model, address, (voice) => ({
+    ...voice,
+    beats: voice.beats.toSpliced(beatIndex, removed, ...added),
+  }));
+  if (model === result.model) return result;
+  const beats = [...(result.change?.beats ?? []), spliceAt(address, beatIndex, removed, added.length)];
+  return { ...result, model, change: { ...result.change, beats } };
+}
+
+/** Says of a voice that so many beats went from a place, and so many came there: for those that write whole bars. */
 export const spliceAt = (
   { trackIndex, barIndex, voiceIndex }: VoiceAddress,
   at: number,

@@ -29,7 +29,8 @@ import {
 } from "@quavrelle/model";
 import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
-import { isPlainRest, restsLasting, spliceBehind } from "./rests.ts";
+import { isPlainRest, restsLasting } from "./rests.ts";
+import { spliceBeats } from "./steps.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -77,12 +78,8 @@ function joined(state: EditState): CommandResult | null {
   const beat = part && undivided.get(part);
   if (!beat || first.barIndex !== last.barIndex || !rests.every(isPlainRest)) return null;
   const model = updateBeat(state.model, first, () => beat);
-  return spliceBehind(
-    { model, selection: collapseTo(first), label: "command.tuplet" },
-    first,
-    rests.length,
-    [],
-  );
+  const result = { model, selection: collapseTo(first), label: "command.tuplet" } as const;
+  return spliceBeats(result, { ...first, beatIndex: first.beatIndex + 1 }, rests.length, []);
 }
 
 /**
@@ -92,7 +89,8 @@ function joined(state: EditState): CommandResult | null {
 function completed(result: CommandResult, last: CursorPosition, before: VoiceModel): CommandResult {
   const { beats } = voiceAt(result.model, last)!;
   const rests = restsToComplete(beats.slice(0, last.beatIndex + 1));
-  const whole = rests.length > 0 ? spliceBehind(result, last, 0, rests) : result;
+  const behind = { ...last, beatIndex: last.beatIndex + 1 };
+  const whole = rests.length > 0 ? spliceBeats(result, behind, 0, rests) : result;
   return withTimeOf(before, whole, { ...last, beatIndex: last.beatIndex + rests.length });
 }
 
