@@ -160,7 +160,7 @@ test("a second voice without notes is passed, and written by the first", () => {
 });
 
 test("a selection in a second voice passes over bars without it", () => {
-  const model = song("w / h h | w | w / h h | w");
+  const model = song("w / h h | w | w / h h | w /");
   const anchor = at(0, 1, 0, 1);
   const grown = moveToBarBoundary(model, collapseTo(anchor), 1, true)!;
   expect(grown).toEqual({ anchor, focus: at(2, 1, 0, 1) });

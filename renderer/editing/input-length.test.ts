@@ -1,7 +1,9 @@
 import { collapseTo } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
-import { followNoteLength } from "./input-length.ts";
+import { setDuration } from "./beats.ts";
+import { applyInputDots, enterFret, followNoteLength, hasInputDots } from "./input-length.ts";
 import { scoreStore } from "./score-store.ts";
 import { open, startAfresh } from "./testing/open-song.ts";
 
@@ -18,4 +20,26 @@ test("the next note takes over the length of the one under the cursor, and keeps
   expect(nextAt(0)).toEqual(["eighth", 1]);
   expect(nextAt(1)).toEqual(["sixteenth", 0]);
   expect(nextAt(2)).toEqual(["sixteenth", 0]);
+});
+
+test("a note that was entered in less time leaves the length of the next one as it was chosen", () => {
+  onTestFinished(followNoteLength());
+  open("e re q. q rh", { beatIndex: 1 });
+  uiSettingsStore.setState({ inputDuration: "half", inputDots: 1 });
+  for (const fret of [1, 12]) scoreStore.apply(enterFret(fret));
+  expect(scoreStore.getState().model).toEqual(song("e e@1:12 q. q rh"));
+  expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "half", inputDots: 1 });
+  scoreStore.apply(setDuration("sixteenth"));
+  expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "sixteenth", inputDots: 0 });
+});
+
+test("at a rest the dots are those of the next note, which a rest with room for them gets, too", () => {
+  open("rh rh");
+  scoreStore.apply(applyInputDots(1));
+  scoreStore.apply(enterFret(0, { duration: "half" }));
+  scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, beatIndex: 1 }));
+  expect(scoreStore.getState().model).toEqual(song("h. rq"));
+  expect(hasInputDots(scoreStore.getState(), 1)).toBe(true);
+  expect(scoreStore.apply(applyInputDots(1))).toBe(false);
+  expect(hasInputDots(scoreStore.getState(), 1)).toBe(false);
 });

@@ -5,9 +5,8 @@ import {
   type EditState,
   getBeat,
   isCollapsed,
+  isSameValue,
   type NoteValue,
-  type Selection,
-  type SongModel,
   singleDuration,
   TICK_TOLERANCE,
   updateBeat,
@@ -115,26 +114,20 @@ function plainRoom({ model, selection: { focus } }: EditState): number {
   return (freeTicks(model, focus) * numerator) / denominator;
 }
 
-/** Keeps the length of the next entered note that of the note under the cursor. Gives the function that ends this. */
+/**
+ * Keeps the length of the next entered note that of the note under the cursor: whenever that comes to one, or its note gets
+ * longer or shorter. On a rest, and on a note that was just entered, the length stays as it was chosen. Gives the function
+ * that ends this.
+ */
 export const followNoteLength = (): (() => void) =>
-  scoreStore.subscribe(({ model, selection }) => {
-    const before = uiSettingsStore.getState();
-    const inputDuration = inputDurationForSelection(model, selection, before.inputDuration);
-    const inputDots = inputDotsForSelection(model, selection, before.inputDots);
-    if (inputDuration !== before.inputDuration || inputDots !== before.inputDots)
-      uiSettingsStore.setState({ inputDuration, inputDots });
+  scoreStore.subscribe((state, before) => {
+    const now = noteLengthAt(state);
+    const last = state.selection === before.selection ? (noteLengthAt(before) ?? now) : null;
+    if (now && !isSameValue(now, last))
+      uiSettingsStore.setState({ inputDuration: now.duration, inputDots: now.dots });
   });
 
-/** The length that the note input takes over from the note under the cursor; the fallback on rests. */
-const inputDurationForSelection = (model: SongModel, selection: Selection, fallback: NoteValue): NoteValue =>
-  focusedNoteBeat(model, selection)?.duration ?? fallback;
-
-function inputDotsForSelection(model: SongModel, selection: Selection, fallback: 0 | 1 | 2): 0 | 1 | 2 {
-  const beat = focusedNoteBeat(model, selection);
-  return beat ? (beat.dots ?? 0) : fallback;
-}
-
-function focusedNoteBeat(model: SongModel, { focus }: Selection) {
-  const beat = getBeat(model, focus);
-  return beat?.isRest ? undefined : beat;
+function noteLengthAt({ model, selection }: EditState): WrittenLength | null {
+  const beat = getBeat(model, selection.focus);
+  return beat && !beat.isRest ? { duration: beat.duration, dots: beat.dots ?? 0 } : null;
 }

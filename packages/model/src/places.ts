@@ -168,7 +168,7 @@ export function endOfSelection(
   place: CursorPosition,
 ): CursorPosition {
   const { voiceIndex } = anchor;
-  if (place.voiceIndex === voiceIndex) return place;
+  if (place.voiceIndex === voiceIndex && getBeat(song, place)) return place;
   const start = { ...toMainBeat(place), voiceIndex, beatIndex: 0 };
   const isAfter = isBefore(anchor, start);
   return (isAfter ? prevBeat(song, start) : nextBeat(song, start)) ?? anchor;
