@@ -106,7 +106,7 @@ test("the user's time begins when a question can be seen, and ends before the ca
       closeDialog = resolve;
     });
   const answer = call(1, { timeoutMs: 120_000, requireApproval: true });
-  await vi.advanceTimersByTimeAsync(300_000);
+  await vi.advanceTimersByTimeAsync(100_000);
   expect(window.sent).toEqual([]);
   closeDialog();
   await vi.advanceTimersByTimeAsync(0);
@@ -114,6 +114,14 @@ test("the user's time begins when a question can be seen, and ends before the ca
   expect(window.sent).toMatchObject([["mcp:request", approval]]);
   respond(done(1));
   await answer;
+});
+
+test("a dialog that nobody closes ends the call with the reason", async () => {
+  window.uncovered = () => new Promise(() => {});
+  const answer = expect(call(1, { requireApproval: true })).rejects.toThrow("Tell them to close it");
+  vi.advanceTimersByTime(15_000);
+  await answer;
+  expect(window.sent).toEqual([]);
 });
 
 test("approval that is switched on holds for calls that wait", async () => {

@@ -100,15 +100,22 @@ export const createWindowCalls = (
 
   const send = async (call: PendingCall, window: ShellWindow) => {
     const { tool, terms, settle } = call;
+    const limit = (timeoutMs: number, error: Error) => {
+      clearTimeout(call.timer);
+      call.timer = setTimeout(() => fail(call, error, "the response deadline passed"), timeoutMs);
+    };
+    const hasEnded = () => !calls.includes(call);
     // A question beneath a dialog of the window's frame would run out unseen.
-    if (terms().requireApproval) await window.uncovered();
+    if (terms().requireApproval) {
+      limit(terms().timeoutMs, new McpToolFailure(covered));
+      await window.uncovered();
+      if (hasEnded()) return;
+    }
     const { timeoutMs, requireApproval } = terms();
     const deadline = Date.now() + timeoutMs;
-    const expire = () => fail(call, new McpTimeoutError(timeoutMs), "the response deadline passed");
-    call.timer = setTimeout(expire, timeoutMs);
+    limit(timeoutMs, new McpTimeoutError(timeoutMs));
     const args = settle ? await settle(call.args) : call.args;
-    // It may have ended meanwhile.
-    if (!calls.includes(call)) return clearTimeout(call.timer);
+    if (hasEnded()) return;
     lastId += 1;
     call.id = lastId;
     const approvalBudgetMs = Math.max(0, deadline - Date.now() - answerMarginMs);
@@ -154,6 +161,12 @@ export const createWindowCalls = (
       for (const call of [...calls]) fail(call, serverStopped(), "the MCP server stopped");
     },
   };
+};
+
+const covered = {
+  code: "timeout",
+  message:
+    "A file dialog or a message is open in Quavrelle, so the user could not be asked. Tell them to close it, then call again.",
 };
 
 export const serverStopped = () =>

@@ -78,6 +78,7 @@ function Changes({ diff }: { diff: EditDiff | null }) {
   );
 }
 
+/** What a client writes may turn the direction of text: within its own value alone. */
 function Change({ before, after, added, removed }: EditDiffEntry) {
   const translator = useT();
   const { t } = translator;
@@ -85,7 +86,10 @@ function Change({ before, after, added, removed }: EditDiffEntry) {
   if (removed !== undefined) return <b>{t("diff.removed", { name: removed })}</b>;
   return (
     <span>
-      {formatDiffValue(translator, before)} → <b>{formatDiffValue(translator, after)}</b>
+      <bdi>{formatDiffValue(translator, before)}</bdi> →{" "}
+      <b>
+        <bdi>{formatDiffValue(translator, after)}</bdi>
+      </b>
     </span>
   );
 }
