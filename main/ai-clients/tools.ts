@@ -79,7 +79,7 @@ export const readTools: readonly WindowToolEntry[] = [
 const reflowNote =
   "Writes from this server never apply the user's automatic bar reflow (pushing overflow into the next bar, or " +
   "filling gaps with rests). A bar can therefore end up too short or too long: the answer names it, getValidation lists " +
-  'it as "bar-not-full", and you fix it yourself.';
+  'it as "bar-not-full", and you put it right yourself, with insertBeat, undo or replaceDocument.';
 
 /** Only string tracks have a tool that shortens the rest of an empty bar. */
 const lengthNote =
@@ -96,7 +96,7 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Set song info",
     description:
       "Changes metadata such as title and artist, and the initial tempo. Only the fields that you pass are updated. " +
-      "An empty text clears a field, except the title.",
+      "An empty text clears a field; a song without a title is shown as untitled.",
     input: {
       title: text.describe("Song title"),
       subtitle: text,

@@ -147,10 +147,13 @@ async function writeExportBytes(
       : "";
     return { ok: true, message: `exported ${label} to ${written.path}${chosen}`, data: { ...written } };
   } catch (error) {
-    const hint = overwrite ? "" : " (pass overwrite: true to replace an existing file)";
+    const reason = messageOf(error);
+    const hint = reason.startsWith("File already exists")
+      ? " (pass overwrite: true to replace an existing file)"
+      : "";
     return {
       ok: false,
-      message: `could not write ${path}: ${messageOf(error)}${hint}`,
+      message: `could not write ${path}: ${reason}${hint}`,
       data: { path, overwrite },
     };
   }

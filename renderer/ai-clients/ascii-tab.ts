@@ -14,7 +14,7 @@ import {
   trackKind,
   tuningNoteNames,
 } from "@quavrelle/model";
-import { type BarRange, missingTrackText } from "./reading.ts";
+import { type BarRange, countNotes, missingTrackText } from "./reading.ts";
 
 /*
  * Some bars of a track as plain characters. Clients take the text apart, so each character has its place.
@@ -67,7 +67,7 @@ function renderStringSystems(_: SongModel, track: TrackModel, { fromBar, toBar }
     const extended = (isFull ? labels : rows).map((row, index) => `${row}${cells[index]}|`);
     systems.splice(isFull ? systems.length : -1, 1, extended);
   }
-  const hidden = countExtraVoiceNotes(bars);
+  const hidden = countNotes(bars.flatMap(({ voices }) => voices.slice(1)));
   return [
     ...systems.map((rows) => rows.join("\n")),
     ...(hidden > 0 ? [`(note: ${hidden} note(s) live in voice 2+; the tab above shows voice 1 only)`] : []),
@@ -96,12 +96,6 @@ function renderBarCells({ voices }: BarModel, stringCount: number): readonly str
 /** What is played on each string. */
 const beatTokens = ({ notes }: BeatModel): ReadonlyMap<number, string> =>
   new Map(notes.filter(isStringNote).map(({ string, fret, isDead }) => [string, isDead ? "x" : `${fret}`]));
-
-const countExtraVoiceNotes = (bars: readonly BarModel[]): number =>
-  bars
-    .flatMap(({ voices }) => voices.slice(1))
-    .flatMap(({ beats }) => beats)
-    .reduce((count, { notes }) => count + notes.length, 0);
 
 // All other tracks: one line for each beat
 

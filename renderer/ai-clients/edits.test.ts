@@ -221,6 +221,12 @@ test("a full bar with a rest has room there", async () => {
   );
 });
 
+test("notes that a new tuning has no string for are counted", async () => {
+  open("h@6:3 h@1:5,5:2 | w@1:7");
+  const { text } = await client().call("setTuning", { trackIndex: 0, tuning: [28, 33, 38, 43] });
+  expect(text).toContain("applied(Tuning). 2 note(s) on strings that are gone were deleted");
+});
+
 test("each call is a step of its own, however quickly they follow", async () => {
   open("rw");
   const { call } = client();

@@ -17,6 +17,7 @@ import {
   type TrackModel,
   trackKind,
   type ValidationIssue,
+  type VoiceModel,
   validateSong,
   validationErrors,
   voiceAt,
@@ -254,6 +255,9 @@ export async function exportWarningsPayload({ previewExportWarnings }: ReadConte
     data: { warnings: warnings.map(describeWarning) },
   };
 }
+
+export const countNotes = (voices: readonly VoiceModel[]): number =>
+  voices.flatMap(({ beats }) => beats).reduce((count, { notes }) => count + notes.length, 0);
 
 /** The bars that are too short or too long in the second song, and were not so in the first; null when there are none. */
 export function unfilledBars(before: SongModel, after: SongModel): string | null {

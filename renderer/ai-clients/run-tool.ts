@@ -83,7 +83,8 @@ async function applyCommand(
   }
   // A field forgets what was typed for a beat that moves.
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
-  const made = command(scoreStore.getState());
+  const before = scoreStore.getState();
+  const made = command(before);
   // A client's edit is a step of its own: it never merges into what the user has just done at the same place.
   const result = made && withField(made, "coalesceKey", null);
   const options = { reflow: REFLOW_OFF, keepsSelection: !approval && isUserAtWork() };
@@ -96,7 +97,7 @@ async function applyCommand(
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
     focus: { trackIndex, barIndex, voiceIndex, beatIndex },
-    about: describe(model),
+    about: describe(model, before.model),
     wayBack: `The user can undo it with ${formatCombo("Mod+z")}${unmet ? `. But ${unmet.message}` : ""}`,
   };
 }

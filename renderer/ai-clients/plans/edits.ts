@@ -38,7 +38,7 @@ import {
   setTuning,
   setVibrato,
 } from "../../editing/index.ts";
-import { drumText } from "../reading.ts";
+import { countNotes, drumText } from "../reading.ts";
 import {
   type Args,
   asRecord,
@@ -236,6 +236,13 @@ export const planSetTuning: Planner = ({ trackIndex: index, tuning, outOfRange =
   return write(
     setTuning(trackIndex, tuning, outOfRange),
     (song) => trackProblem(song, trackIndex) ?? missingStrings(song, trackIndex),
+    undefined,
+    (after, before) => {
+      const [left, had] = [after, before].map(({ tracks }) =>
+        countNotes(tracks[trackIndex]!.bars.flatMap(({ voices }) => voices)),
+      ) as [number, number];
+      return left < had ? `${had - left} note(s) on strings that are gone were deleted` : null;
+    },
   );
 };
 

@@ -37,7 +37,7 @@ export interface WritePlan {
   /** What was asked for and isn't so, in a song that the command has changed all the same. */
   readonly findUnmet: Check;
   /** What it has done, where the client can't tell from its own words. */
-  readonly describe: (model: SongModel) => string | null;
+  readonly describe: (after: SongModel, before: SongModel) => string | null;
 }
 
 /** Looks for what stands in an edit's way; null when nothing does. */
