@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatModel,
   DEFAULT_TIME_SIGNATURE,
+  type Dynamics,
   type PercussionArticulation,
   remember,
   resolveKeySignatures,
@@ -22,7 +23,7 @@ import {
   isEmptyBendCarry,
 } from "./bends/carry.ts";
 import { Hash } from "./hash.ts";
-import { type CarriedDynamics, dynamicsCarry } from "./marks/dynamics.ts";
+import { type CarriedDynamics, dynamicsCarry, leadingDynamics } from "./marks/dynamics.ts";
 import { underSimile } from "./marks/simile.ts";
 import { type PedalCarry, pedalsUnder, sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
@@ -61,6 +62,7 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     barNumberDigits: String(bar + 1).length,
     barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
     previousDynamics: carries.dynamics[bar],
+    leadingDynamics: source.leadingDynamics?.[bar],
     bendCarry: carries.bends?.[bar],
     sustainPedals: pedals?.[bar]?.sustainPedals,
     sustainPedalDown: pedals?.[bar]?.isDown ?? false,
@@ -109,6 +111,7 @@ interface StaffSource {
   readonly songBars: SongBars;
   readonly carries: TrackCarries;
   readonly pedals: PedalCarry | undefined;
+  readonly leadingDynamics: readonly (Dynamics | undefined)[] | undefined;
   readonly constants: StaffConstants;
   /** Equal keys mean equal constants. */
   readonly constantsKey: string;
@@ -125,6 +128,7 @@ export function staffSourceOf(
   const constants = constantsOf(song, options, staff, staves, carries);
   const pedals = pedalsUnder(staff, staves, carries.pedals);
   // Its own pedals stay the same for as long as the track does.
+  const leading = leadingDynamics(song, staff.trackIndex, carries.dynamics);
   const shownPedals = pedals === carries.pedals ? "own" : pedals;
   return {
     song,
@@ -132,11 +136,13 @@ export function staffSourceOf(
     songBars: resolveSongBars(song),
     carries,
     pedals,
+    leadingDynamics: leading,
     constants,
     constantsKey: JSON.stringify([
       { ...constants, percussion: undefined },
       song.barNumberDisplay,
       shownPedals,
+      leading,
     ]),
   };
 }
@@ -291,7 +297,7 @@ const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
 
 /** What a track's bars inherit, by bar; undefined where a track has nothing of the kind. */
 interface TrackCarries {
-  readonly dynamics: readonly CarriedDynamics[];
+  readonly dynamics: readonly (CarriedDynamics | undefined)[];
   readonly bends: readonly (BendCarry | undefined)[] | undefined;
   readonly pedals: PedalCarry | undefined;
   readonly similes: readonly (SimileMark | undefined)[] | undefined;
@@ -353,18 +359,27 @@ export function barContextKey(context: StaffBarContext): string {
     flag(context.hideUselessRests, "U") +
     flag(context.hideTupletBracket, "T") +
     flag(context.isFirstBar, "1");
-  const dynamics = context.previousDynamics
-    ? Array.from(context.previousDynamics, (level) => level ?? "-").join(".")
-    : "";
   return `${timeSignature.numerator}/${timeSignature.denominator}|${
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
   }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
     context.staffKind
   }:${context.trackStaves}:${clefsKey(context.clefs)}:${context.percussionDigest}|${masterBar.key}|${
-    flags + dynamics
+    flags + dynamicsKey(context)
   }|${context.bendCarry ? bendCarryDigest(context.bendCarry) : ""}${
     context.sustainPedals?.map(({ position, type }) => position + type).join("-") ?? ""
   }${flag(context.sustainPedalDown, "P")}${context.simileMark ?? ""}`;
+}
+
+/** A voice that leads and is *f* is as good as one that has named no level. */
+function dynamicsKey({ previousDynamics: carried, leadingDynamics: leading }: StaffBarContext): string {
+  let key: string = leading ?? "";
+  if (!carried) return key;
+  key += carried.leader;
+  for (const [index, voice] of carried.voices.entries()) {
+    const isUsual = voice?.level === "f" && index === carried.leader && !leading;
+    key += `${voice?.isInHairpin ? "<" : "."}${isUsual ? "" : (voice?.level ?? "")}`;
+  }
+  return key;
 }
 
 function clefsKey(clefs: ClefContext | undefined): string {

@@ -34,6 +34,7 @@ export const effectContext = (staffKind: StaffKind): EffectContext => ({
   chordDiagramsInScore: false,
   autoLetRing: false,
   previousDynamics: undefined,
+  leadingDynamics: undefined,
 });
 
 /** Everything that a song is drawn with, in painting order. */

@@ -46,7 +46,11 @@ export function measureBarEffects(
 
   const showsStandard = drawsOnStaves("standard", context);
   if (showsStandard && !context.hideDynamics) {
-    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(bar, context.previousDynamics)) {
+    for (const { voiceIndex, beatIndex, level, stack } of shownDynamics(
+      bar,
+      context.previousDynamics,
+      context.leadingDynamics,
+    )) {
       const symbol = DYNAMICS.get(level);
       if (symbol) add(DYNAMICS_PLACE, voiceIndex, beatIndex, symbol, stack);
     }

@@ -15,6 +15,7 @@ import type {
   TimeSignature,
   TrackModel,
 } from "@quavrelle/model";
+import type { CarriedDynamics } from "../marks/dynamics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
 import type { BendCarry } from "./bends.ts";
 
@@ -38,8 +39,10 @@ export interface StaffBarContext {
   readonly hideTupletBracket: boolean;
   readonly chordDiagramsInScore: boolean;
   readonly autoLetRing: boolean;
-  /** The level in force where the bar starts, by voice; absent for forte. */
-  readonly previousDynamics: readonly (Dynamics | undefined)[] | undefined;
+  /** Undefined before the staff's first note. */
+  readonly previousDynamics: CarriedDynamics | undefined;
+  /** How loud another staff of the instrument plays that leads this one; undefined where it doesn't matter. */
+  readonly leadingDynamics: Dynamics | undefined;
   /** Undefined when nothing runs into the bar. */
   readonly bendCarry: BendCarry | undefined;
   /** Those that this staff shows: of a piano, the lower one shows all. */

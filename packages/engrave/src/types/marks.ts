@@ -39,7 +39,13 @@ export type MeasureMark = (
 /** What the marks around a staff depend on, besides the beats. */
 export type EffectContext = Pick<
   StaffBarContext,
-  "staffKind" | "trackStaves" | "hideDynamics" | "chordDiagramsInScore" | "autoLetRing" | "previousDynamics"
+  | "staffKind"
+  | "trackStaves"
+  | "hideDynamics"
+  | "chordDiagramsInScore"
+  | "autoLetRing"
+  | "previousDynamics"
+  | "leadingDynamics"
 >;
 
 /** A syllable without its hyphen. Pixels; a verse that pauses has width 0. */
