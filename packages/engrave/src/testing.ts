@@ -35,6 +35,7 @@ export const effectContext = (staffKind: StaffKind): EffectContext => ({
   autoLetRing: false,
   previousDynamics: undefined,
   leadingDynamics: undefined,
+  clefs: undefined,
 });
 
 /** Everything that a song is drawn with, in painting order. */

@@ -1,9 +1,10 @@
+import { song, withFields } from "@quavrelle/model/testing";
 import type { LinePrimitive, Primitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { EMPTY_PACKING } from "../marks/bands.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { widthOf } from "../testing.ts";
+import { drawnGlyphs, widthOf } from "../testing.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
 
@@ -161,4 +162,24 @@ test("a hairpin that goes on in the next system is open there", () => {
   expect(after).toBeGreaterThan(0);
   expect(after).toBeLessThan(before);
   expect(end).toBeCloseTo(full);
+});
+
+test.each([
+  ["F# to G# in G major", 1, "1:2", 4, ["accidentalSharp"]],
+  ["F# to G in G major", 1, "1:2", 3, []],
+  ["B to C# in C major", 0, "2:0", 2, ["accidentalSharp"]],
+  ["E to F in D major", 2, "1:0", 1, ["accidentalNatural"]],
+  ["D down to C# in C major", 0, "2:3", 2, ["accidentalSharp"]],
+  ["E to G in C major, which the fret says", 0, "1:0", 3, []],
+])("an accidental stands over a trill that leaves the key: %s", (_, accidentals, note, fret, signs) => {
+  const model = withFields(song(`w@${note}`), {
+    "tracks[0].showTablature": false,
+    "masterBars[0].keySignature": { accidentals, mode: "major" },
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].trill": { fret, speed: "sixteenth" },
+  });
+  const [trill] = drawnGlyphs(model, "ornamentTrill");
+  const above = drawnGlyphs(model, "accidentalSharp", "accidentalNatural", "accidentalFlat").filter(
+    ({ y }) => y < trill!.y,
+  );
+  expect(above.map(({ glyph }) => glyph)).toEqual(signs);
 });

@@ -1,4 +1,4 @@
-import { glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
+import { glyphAdvance, glyphMetrics, isGlyphName, type Primitive } from "@quavrelle/paint";
 import { dashedRun, glyph, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
@@ -130,7 +130,7 @@ function emitOttava(context: SpanLine): readonly Primitive[] {
 }
 
 /** The last wave may pass the end of its beat, but not that of the system. */
-function emitTrill({ span, lineY, systemRight, px }: SpanLine): readonly Primitive[] {
+function emitTrill({ span, lineY, systemRight, metrics, px }: SpanLine): readonly Primitive[] {
   const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
   const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
   const { advance, bbox } = glyphMetrics("wiggleTrill");
@@ -139,7 +139,12 @@ function emitTrill({ span, lineY, systemRight, px }: SpanLine): readonly Primiti
   const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>
     glyph("wiggleTrill", waveX + index * advance * px, sign.y, px),
   );
-  return [sign, ...waves];
+  if (!isGlyphName(span.variant)) return [sign, ...waves];
+  const size = metrics.graceScale * px;
+  const top = sign.y + glyphMetrics("ornamentTrill").bbox.y0 * px - metrics.onNoteGap * px;
+  const center = span.startX + (glyphAdvance("ornamentTrill") / 2) * px;
+  const accidental = bandGlyph(span.variant, center - (glyphAdvance(span.variant) / 2) * size, top, size);
+  return [sign, accidental, ...waves];
 }
 
 function emitVibrato({ span, lineY, px }: SpanLine): readonly Primitive[] {

@@ -1,9 +1,19 @@
-import { type BarModel, type BeatModel, CRESCENDOS } from "@quavrelle/model";
-import type { GlyphName } from "@quavrelle/paint";
+import {
+  type BarModel,
+  type BeatModel,
+  CRESCENDOS,
+  isStringNote,
+  type NoteModel,
+  neighbourInKey,
+  resolveSpelling,
+  writtenPitch,
+} from "@quavrelle/model";
+import { type GlyphName, isGlyphName } from "@quavrelle/paint";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import { accidentalGlyph } from "../pitch/accidentals.ts";
 import { drawsOnStaves } from "../staves.ts";
-import type { StaffFilter } from "../types/context.ts";
+import type { ClefContext, StaffFilter } from "../types/context.ts";
 import {
   AboveBand,
   type BandPlace,
@@ -33,7 +43,7 @@ export function measureBarSpanners(
   for (const kind of SPANNER_KINDS) {
     if (!drawsOnStaves(SPANNER_RULES[kind].staves, context)) continue;
     bar.voices.forEach(({ beats }, voiceIndex) => {
-      addRuns(spans, kind, voiceIndex, beats, context.autoLetRing);
+      addRuns(spans, kind, voiceIndex, beats, context);
     });
   }
   if (spans.length === 0) return NO_SPANNERS;
@@ -51,12 +61,12 @@ function addRuns(
   kind: SpannerKind,
   voiceIndex: number,
   beats: readonly BeatModel[],
-  autoLetRing: boolean,
+  context: SpannerContext,
 ): void {
   const { variantOf } = SPANNER_RULES[kind];
   let run: GrowingSpan | undefined;
   for (let beat = 0; beat < beats.length; beat += 1) {
-    const variant = variantOf(beats[beat]!, autoLetRing);
+    const variant = variantOf(beats[beat]!, context);
     const toBarEnd = beat === beats.length - 1;
     if (variant === undefined) {
       run = undefined;
@@ -81,8 +91,10 @@ const NO_SPANNERS: BarSpanners = { spans: [], above: NO_BANDS_ABOVE, below: NO_B
 interface SpannerRule {
   readonly staves: StaffFilter;
   /** The variant that a beat holds; undefined when it does not hold the technique. */
-  readonly variantOf: (beat: BeatModel, autoLetRing: boolean) => string | undefined;
+  readonly variantOf: (beat: BeatModel, context: SpannerContext) => string | undefined;
 }
+
+type SpannerContext = Pick<EffectContext, "autoLetRing" | "clefs">;
 
 const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
   palmMute: {
@@ -91,7 +103,7 @@ const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
   },
   letRing: {
     staves: "tab",
-    variantOf: ({ notes }, autoLetRing) =>
+    variantOf: ({ notes }, { autoLetRing }) =>
       autoLetRing ? THROUGHOUT : plainIf(notes.some((note) => note.isLetRing)),
   },
   harmonicLabel: {
@@ -102,7 +114,13 @@ const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
     staves: "both",
     variantOf: ({ notes }) => notes.find((note) => note.vibrato)?.vibrato,
   },
-  trill: { staves: "both", variantOf: ({ notes }) => plainIf(notes.some((note) => note.trill)) },
+  trill: {
+    staves: "both",
+    variantOf: (beat, { clefs }) => {
+      const note = beat.notes.find(({ trill }) => trill);
+      return note && (trillAccidental(note, beat, clefs) ?? "");
+    },
+  },
   rasgueado: { staves: "standard", variantOf: (beat) => plainIf(beat.rasgueado !== undefined) },
   whammy: { staves: "standard", variantOf: (beat) => plainIf(beat.whammy !== undefined) },
   barre: {
@@ -112,6 +130,22 @@ const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
   crescendo: { staves: "standard", variantOf: (beat) => known(beat.crescendo, HAIRPINS) },
   ottava: { staves: "standard", variantOf: (beat) => known(beat.ottava, OTTAVA_GLYPHS) },
 };
+
+/** The accidental that a trill needs where it goes to a pitch that the key does not have there. */
+function trillAccidental(
+  note: NoteModel,
+  { ottava }: BeatModel,
+  clefs: ClefContext | undefined,
+): GlyphName | undefined {
+  if (!clefs?.pitch || !note.trill || !isStringNote(note)) return undefined;
+  const { keySignature: key, clefOttava, pitch } = clefs;
+  const own = writtenPitch(note, pitch, ottava, clefOttava);
+  const other = writtenPitch({ ...note, fret: note.trill.fret }, pitch, ottava, clefOttava);
+  if (own === null || other === null || own === other) return undefined;
+  const inKey = neighbourInKey(key, own, other > own ? 1 : -1, note.accidental);
+  if (Math.abs(other - inKey) !== 1) return undefined;
+  return accidentalGlyph(resolveSpelling(key, inKey).accidentalOffset + other - inKey) ?? undefined;
+}
 
 const plainIf = (isHeld: boolean) => (isHeld ? "" : undefined);
 
@@ -158,7 +192,7 @@ function inkHeight(kind: SpannerKind, variant: string, metrics: EngraveMetrics):
     case "vibrato":
       return glyphHeight(vibratoGlyph(variant));
     case "trill":
-      return glyphHeight("ornamentTrill");
+      return glyphHeight("ornamentTrill") + trillSignHeight(variant, metrics);
     case "ottava":
       return glyphHeight(ottavaGlyph(variant)) * 1.5;
     case "crescendo":
@@ -167,6 +201,10 @@ function inkHeight(kind: SpannerKind, variant: string, metrics: EngraveMetrics):
       return metrics.effectTextSize;
   }
 }
+
+/** The room that an accidental takes over a trill, with the gap below it. */
+const trillSignHeight = (variant: string, metrics: EngraveMetrics): number =>
+  isGlyphName(variant) ? metrics.onNoteGap + glyphHeight(variant) * metrics.graceScale : 0;
 
 /** What is written where a run begins; undefined for kinds that are drawn with glyphs or hairpins. */
 export function spannerLabel(kind: SpannerKind, variant: string): string | undefined {
@@ -215,7 +253,7 @@ const ROMAN_DIGITS = [
 /** Whether a text only repeats what is written for a technique of its beat. */
 export const repeatsLabel = (text: string, beat: BeatModel): boolean =>
   SPANNER_KINDS.some((kind) => {
-    const variant = SPANNER_RULES[kind].variantOf(beat, false);
+    const variant = SPANNER_RULES[kind].variantOf(beat, { autoLetRing: false, clefs: undefined });
     return variant !== undefined && spannerLabel(kind, variant) === text.trim();
   });
 

@@ -120,6 +120,12 @@ test("a tied note starts where the bend before it ended, also over a bar line", 
   expect(buildStaffBeats(barOfBeats(tied), { ...options, bendCarry }).map(read)).toEqual(["12"]);
 });
 
+test("a note struck after a dive is written as it is fretted", () => {
+  const struck: BeatModel = { duration: "half", notes: [{ string: 3, fret: 0 }] };
+  const [, next] = buildStaffBeats(barOfBeats(dived("dive", 0, -4), struck), options);
+  expect(read(next!)).toBe("13");
+});
+
 test("where the next beat holds the note, it shows what the whammy reached", () => {
   const tied: BeatModel = { duration: "half", notes: [{ string: 3, fret: 0, tiedToPrevious: true }] };
   const [dive, held] = buildStaffBeats(barOfBeats(dived("dive", 0, -4), tied), options);

@@ -165,7 +165,8 @@ function pitchedNotesOf(
     if (base === null) continue;
     const carried = {
       note: carriedBendOf(carry, voiceIndex, note),
-      whammy: isGrace ? 0 : carriedWhammyOf(carry, voiceIndex),
+      // The bar has come back when a note is struck anew.
+      whammy: note.tiedToPrevious && !isGrace ? carriedWhammyOf(carry, voiceIndex) : 0,
     };
     notes.push({ note, base, value: base + initialBendValue(note, beat, carried) });
   }

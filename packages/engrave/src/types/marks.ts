@@ -46,6 +46,7 @@ export type EffectContext = Pick<
   | "autoLetRing"
   | "previousDynamics"
   | "leadingDynamics"
+  | "clefs"
 >;
 
 /** A syllable without its hyphen. Pixels; a verse that pauses has width 0. */
