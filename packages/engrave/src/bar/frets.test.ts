@@ -22,6 +22,7 @@ test.each<[string, Partial<NoteModel>, string]>([
   ["a natural harmonic from a file", { harmonic: { type: "natural", artificialKey: 2.45 } }, "<2.4>"],
   ["an artificial harmonic", { harmonic: { type: "artificial", artificialKey: 12 } }, "5<17>"],
   ["an artificial harmonic from the editor", { harmonic: { type: "artificial" } }, "5<17>"],
+  ["a tapped harmonic", { harmonic: { type: "tap", artificialKey: 12 } }, "5<17>"],
   ["a pinch harmonic", { harmonic: { type: "pinch", artificialKey: 12 } }, "5"],
   ["a trill", { trill: { fret: 7, speed: "sixteenth" } } as Partial<NoteModel>, "5(7)"],
   ["a tied note that is bent on", { tiedToPrevious: true, bend: bend("bend") }, "(5)"],

@@ -38,7 +38,8 @@ function tiedText(note: StringNoteModel, beatIndex: number, display: TiedNoteDis
 
 function suffixOf(note: StringNoteModel): string | undefined {
   if (note.trill) return `(${fretText(note.trill.fret)})`;
-  const position = note.harmonic?.type === "artificial" ? harmonicPosition(note) : undefined;
+  const isTouched = note.harmonic?.type === "artificial" || note.harmonic?.type === "tap";
+  const position = isTouched ? harmonicPosition(note) : undefined;
   return position === undefined ? undefined : `<${fretText(note.fret + position)}>`;
 }
 

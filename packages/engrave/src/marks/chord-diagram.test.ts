@@ -56,3 +56,12 @@ test("a barre joins the strings at its fret; frets beyond the diagram get no dot
   const far = emit({ name: "", strings: [12, -1, -1, -1, -1, -1] });
   expect(far.some((item) => item.kind === "glyph" && item.glyph === "fretboardFilledCircle")).toBe(false);
 });
+
+test.each([
+  ["over the strings that it can hold", [3, 3, 3, 2, 3, -1], 3, 2],
+  ["past a string that is not played", [2, 2, -1, 2, 0, -1], 2, 3],
+  ["not past an open string", [0, 3, 0, 0, 3, 3], 3, 1],
+])("a barre stands %s", (_, strings, fret, width) => {
+  const bars = emit({ name: "", strings, barreFrets: [fret] }).filter((item) => item.kind === "rect");
+  expect(bars.slice(1)).toMatchObject([{ width: expect.closeTo(width * 1.1) }]);
+});

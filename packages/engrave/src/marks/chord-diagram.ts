@@ -48,13 +48,27 @@ export function emitChordDiagram(request: ChordDiagramRequest): readonly Primiti
     isInGrid(fret) ? [glyph("fretboardFilledCircle", stringX(index), rowY(fret), px)] : [],
   );
   const barres = (chord.barreFrets ?? []).flatMap((fret) => {
-    const first = strings.lastIndexOf(fret);
-    const last = strings.indexOf(fret);
+    const [last, first] = barredStrings(strings, fret);
     if (first === last || !isInGrid(fret)) return [];
     const height = glyphHeight("fretboardFilledCircle") * px;
     return [bar(stringX(first), rowY(fret), stringX(last) - stringX(first), height)];
   });
   return [...name, ...marks, ...stringLines, nut, ...fretLines, ...dots, ...barres];
+}
+
+/**
+ * The outer strings that a finger across the neck stops at a fret: as many as possible without one that sounds lower.
+ * The same string twice where there is no barre.
+ */
+function barredStrings(strings: readonly number[], fret: number): readonly [number, number] {
+  let widest: readonly [number, number] = [0, 0];
+  for (const [start, from] of strings.entries()) {
+    if (from !== fret) continue;
+    const lower = strings.findIndex((other, index) => index > start && other >= 0 && other < fret);
+    const end = strings.slice(0, lower < 0 ? undefined : lower).lastIndexOf(fret);
+    if (end - start > widest[1] - widest[0]) widest = [start, end];
+  }
+  return widest;
 }
 
 interface ChordDiagramRequest {
