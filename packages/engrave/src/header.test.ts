@@ -20,6 +20,11 @@ test.each<[string, Partial<SongModel>, string[]]>([
   ["one author", { words: "Ann", music: "Ann" }, ["right: Words & Music by Ann"]],
   ["two authors", { words: "Ann", music: "Bo" }, ["left: Words by Ann", "right: Music by Bo"]],
   ["a composer alone", { music: "Bo" }, ["right: Music by Bo"]],
+  [
+    "who wrote the tablature, and how to play it",
+    { tab: "Cy", instructions: "Let ring" },
+    ["right: Tabbed by Cy", "left: Let ring"],
+  ],
   ["nobody", {}, []],
   ["a blank title", { title: "  " }, []],
   ["a title that reads like a pattern", { title: "$& $1 %ARTIST%" }, ["center: $& $1 %ARTIST%"]],

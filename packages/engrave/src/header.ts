@@ -2,7 +2,6 @@ import {
   type Chord,
   isSameList,
   midiToneName,
-  type PageText,
   type SongModel,
   showsDiagram,
   TRACK_PRESETS,
@@ -13,7 +12,14 @@ import type { Primitive } from "@quavrelle/paint";
 import { text, textWidth } from "./draw.ts";
 import { chordDiagramSize, emitChordDiagram } from "./marks/chord-diagram.ts";
 import type { EngraveMetrics } from "./metrics.ts";
-import { alignedX, linesHeight, type PageLine, pageLines, pageTextsOf } from "./page-texts.ts";
+import {
+  alignedX,
+  linesHeight,
+  type PageLine,
+  type PrintedText,
+  pageLines,
+  pageTextsOf,
+} from "./page-texts.ts";
 import { briefName } from "./system/brackets.ts";
 
 /** The song's page texts, the tunings and the chords of the shown tracks; of all tracks when none is shown. */
@@ -53,7 +59,7 @@ export interface HeaderLayout {
 const NO_HEADER: HeaderLayout = { lines: [], chordRows: [], tunings: [], height: 0 };
 
 function headerLines(song: SongModel, metrics: EngraveMetrics, maxWidth: number): readonly PageLine[] {
-  const linesOf = (pageText: PageText) => {
+  const linesOf = (pageText: PrintedText) => {
     const size = pageText.element === "title" ? metrics.scoreTitleSize : metrics.scoreInfoSize;
     return pageLines(pageText, song, size, maxWidth, metrics);
   };

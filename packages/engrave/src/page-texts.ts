@@ -3,14 +3,17 @@ import { textWidth } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 
 /** The song's texts for a place, without those that it hides. Only the header has texts by default. */
-export const pageTextsOf = (song: SongModel, slot: PageTextSlot): readonly PageText[] =>
-  (song.pageTexts ?? DEFAULT_PAGE_TEXTS).filter(
+export const pageTextsOf = (song: SongModel, slot: PageTextSlot): readonly PrintedText[] =>
+  [...(song.pageTexts ?? DEFAULT_PAGE_TEXTS), INSTRUCTIONS].filter(
     (text) => text.slot === slot && !text.hidden && !(slot === "header" && isSuppressed(text.element, song)),
   );
 
+/** A text of the song's, or one that every song has. */
+export type PrintedText = Omit<PageText, "element"> & { readonly element: PageTextElement | "instructions" };
+
 /** The lines of a page text with the song's values; none when the song has nothing for it. */
 export function pageLines(
-  text: PageText,
+  text: PrintedText,
   song: SongModel,
   size: number,
   maxWidth: number,
@@ -40,10 +43,19 @@ const DEFAULT_PAGE_TEXTS: readonly PageText[] = [
   { slot: "header", element: "words", template: "Words by %WORDS%", align: "left" },
   { slot: "header", element: "music", template: "Music by %MUSIC%", align: "right" },
   { slot: "header", element: "wordsAndMusic", template: "Words & Music by %MUSIC%", align: "right" },
+  { slot: "header", element: "tabber", template: "Tabbed by %TABBER%", align: "right" },
 ];
 
+/** How to play the song stands above it in every song: no file has a page text for it. */
+const INSTRUCTIONS: PrintedText = {
+  slot: "header",
+  element: "instructions",
+  template: "%INSTRUCTIONS%",
+  align: "left",
+};
+
 /** Words and music by one person stand in one line, otherwise in two. */
-function isSuppressed(element: PageTextElement, song: SongModel): boolean {
+function isSuppressed(element: PrintedText["element"], song: SongModel): boolean {
   const isSame = (song.words ?? "") === (song.music ?? "");
   if (element === "wordsAndMusic") return !isSame;
   return (element === "words" || element === "music") && isSame;
@@ -70,7 +82,16 @@ type TemplateValues = Readonly<Record<string, string>>;
 const NO_VALUES: TemplateValues = {};
 
 type TextField =
-  "title" | "subtitle" | "artist" | "album" | "words" | "music" | "tab" | "copyright" | "notices";
+  | "title"
+  | "subtitle"
+  | "artist"
+  | "album"
+  | "words"
+  | "music"
+  | "tab"
+  | "instructions"
+  | "copyright"
+  | "notices";
 
 /** The song's field behind each placeholder. */
 const FIELDS: ReadonlyMap<string, TextField> = new Map([
@@ -81,6 +102,7 @@ const FIELDS: ReadonlyMap<string, TextField> = new Map([
   ["WORDS", "words"],
   ["MUSIC", "music"],
   ["TABBER", "tab"],
+  ["INSTRUCTIONS", "instructions"],
   ["COPYRIGHT", "copyright"],
   ["COPYRIGHT1", "copyright"],
   ["COPYRIGHT2", "notices"],
