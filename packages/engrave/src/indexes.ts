@@ -107,12 +107,22 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   return voices;
 }
 
-/** From side to side of what is drawn of a beat; a rest is narrower than its room. */
+/**
+ * From side to side of what is drawn of a beat; a rest is narrower than its room. Of notes whose frets are not shown it
+ * is where those would stand.
+ */
 function bodySpan(cell: ColumnCell, x: number, pxPerSpace: number): Pick<Rect, "x" | "width"> {
+  if (!cell.isRest && !cell.deadSlapped && cell.frets.length + cell.heads.length === 0) {
+    const width = Math.max(cell.fretAxisWidth, HIDDEN_FRET);
+    return { x: x + ((cell.fretAxisWidth - width) / 2) * pxPerSpace, width: width * pxPerSpace };
+  }
   if (!cell.isRest || cell.deadSlapped) return { x, width: cell.bodyWidth * pxPerSpace };
   const width = glyphAdvance(restGlyph(cell.duration)) * pxPerSpace;
   return { x: headStartX(cell, x, pxPerSpace), width };
 }
+
+/** About as wide as one digit. Staff spaces. */
+const HIDDEN_FRET = 1;
 
 function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): EngravedAddress {
   const { voiceIndex, beatIndex, graceIndex } = cell;

@@ -42,9 +42,10 @@ test("badges cover neither music nor one another", () => {
   const short = Array(12).fill("e@1:20 e@1:3").join(" | ");
   const { barFill, document } = marksOf(song(`${short}\nbass: ${short}`), at(0), at(0), 500);
   const badges = barFill.flatMap(({ badge }) => badge ?? []);
-  expect(badges.length).toBeGreaterThan(8);
+  expect(badges.length).toBeGreaterThan(12);
   const ink = document.systems.flatMap((system) =>
-    placedPrimitives(system.segments).map((primitive) => {
+    placedPrimitives(system.segments).flatMap((primitive) => {
+      if (primitive.role === "staffLine") return [];
       const { left, right } = horizontalBounds(primitive);
       const { top, bottom } = verticalBounds(primitive);
       return { x: left, y: top + system.originY, w: right - left, h: bottom - top };
@@ -53,6 +54,13 @@ test("badges cover neither music nor one another", () => {
   const isCovered = (a: OverlayRect, b: OverlayRect) =>
     a !== b && a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
   expect(badges.filter((badge) => [...ink, ...badges].some((other) => isCovered(badge, other)))).toEqual([]);
+});
+
+test("where words find no room, a part of a whole note says how much a bar lacks", () => {
+  const bars = Array(12).fill("q@6:3 q@5:2 q@4:0").join(" | ");
+  const { barFill } = marksOf(song(bars), at(0), at(0), 700, () => "−Dotted Quarter Note");
+  expect(new Set(barFill.map(({ label }) => label))).toContain("−1/4");
+  expect(barFill.filter(({ badge }) => !badge)).toEqual([]);
 });
 
 test("a badge has room for its text, whose characters may be as wide as they are high", () => {
@@ -66,6 +74,16 @@ test("the cursor has a string on tablature only", () => {
   const band = song("w\npiano: w");
   expect(marksOf(band, at(0)).cursor?.stringBand).toBeDefined();
   expect(marksOf(band, at(0, 0, 1)).cursor).toEqual({ beatRect: expect.anything() });
+});
+
+test("the cursor on a chord that only sounds on stands around its stem", () => {
+  const { cursor, document } = marksOf(song("q@1:3,2:5~ ~q q q | w"), at(0, 1));
+  const { x, w } = cursor!.beatRect;
+  const stems = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
+    item.kind === "line" && item.x === item.x2 && item.x > x && item.x < x + w ? [item.x] : [],
+  );
+  expect(stems).toContainEqual(expect.closeTo(x + w / 2));
+  expect(w).toBeLessThan(10);
 });
 
 test("the cursor on a rest has it in its middle", () => {

@@ -2,6 +2,7 @@ import type { EngravedAddress, EngravedDocument, HitBar, HitStaff, HitSystem } f
 import {
   type BarFillEntry,
   type CursorPosition,
+  durationTicks,
   isCollapsed,
   normalizeRange,
   type Selection,
@@ -199,21 +200,37 @@ function barFillMarksOf(
     if (!placement || !span) return [];
     const { x, end } = placement.bar;
     const rect = { x, y: span.top, width: end - x, height: span.height };
-    const label = voices
-      .map(
-        ({ voiceIndex, deltaTicks }) =>
-          (voiceIndex > 0 ? `V${voiceIndex + 1} ` : "") + describeDelta(deltaTicks),
-      )
-      .join(" ");
+    const labelOf = (describe: (deltaTicks: number) => string) =>
+      voices
+        .map(
+          ({ voiceIndex, deltaTicks }) =>
+            (voiceIndex > 0 ? `V${voiceIndex + 1} ` : "") + describe(deltaTicks),
+        )
+        .join(" ");
     const band = {
       top: Math.min(...staves.map(({ top }) => top)),
       bottom: Math.max(...staves.map(({ bottom }) => bottom)),
     };
-    const badge = badgePlacesOf(document).place(placement.systemIndex, { rect, ...band }, label);
+    const placeOf = (label: string) =>
+      badgePlacesOf(document).place(placement.systemIndex, { rect, ...band }, label);
     const status = voices.some((voice) => voice.status === "over") ? "over" : "short";
+    const [words, fraction] = [labelOf(describeDelta), labelOf(deltaFraction)];
+    const besideWords = placeOf(words);
+    const badge = besideWords ?? placeOf(fraction);
+    const label = besideWords || !badge ? words : fraction;
     return [{ rect: toOverlayRect(rect), status, label, badge: badge && toOverlayRect(badge) }];
   });
 }
+
+/** The same as a part of a whole note, where there is no room for words: "−1/8". */
+function deltaFraction(deltaTicks: number): string {
+  const whole = durationTicks("whole");
+  const ticks = Math.abs(Math.round(deltaTicks));
+  const divisor = commonDivisor(ticks, whole);
+  return `${deltaTicks < 0 ? "−" : "+"}${ticks / divisor}/${whole / divisor}`;
+}
+
+const commonDivisor = (a: number, b: number): number => (b === 0 ? a : commonDivisor(b, a % b));
 
 function systemBreakMarksOf(
   { hitIndex }: EngravedDocument,
