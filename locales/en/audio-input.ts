@@ -22,6 +22,10 @@ export const audioInput = {
   "dialog.record.speed": "Speed",
   "dialog.record.speedA11y": "Recording speed",
   "dialog.record.speedOption": "{percent}%",
+  "dialog.record.tooFast":
+    "At this tempo notes of the grid come too fast to be heard one by one. Fewer get lost at {percent}% speed.",
+  "dialog.record.steadyTempo":
+    "The song changes its tempo in bar {bar}. The clicks keep the one that the take begins with.",
   "dialog.record.offset": "Latency correction",
   "dialog.record.offsetA11y": "Latency correction (milliseconds)",
   "dialog.record.offsetUnit": "ms",

@@ -24,6 +24,10 @@ export const audioInput = {
   "dialog.record.speed": "Velocidad",
   "dialog.record.speedA11y": "Velocidad de grabación",
   "dialog.record.speedOption": "{percent} %",
+  "dialog.record.tooFast":
+    "A este tempo, notas tan cortas se suceden demasiado rápido para oírlas una a una. Al {percent} % de velocidad se pierden menos.",
+  "dialog.record.steadyTempo":
+    "La canción cambia de tempo en el compás {bar}. Los clics mantienen el tempo con el que empieza la toma.",
   "dialog.record.offset": "Corrección de latencia",
   "dialog.record.offsetA11y": "Corrección de latencia (milisegundos)",
   "dialog.record.offsetUnit": "ms",

@@ -23,6 +23,10 @@ export const audioInput = {
   "dialog.record.speed": "速さ",
   "dialog.record.speedA11y": "録音の速さ",
   "dialog.record.speedOption": "{percent}%",
+  "dialog.record.tooFast":
+    "このテンポでは音が速すぎて、一音ずつ聞き分けられません。速さを {percent}% にすると取りこぼしが減ります。",
+  "dialog.record.steadyTempo":
+    "曲のテンポは {bar} 小節目で変わります。クリックは録音開始時のテンポのままです。",
   "dialog.record.offset": "遅延の補正",
   "dialog.record.offsetA11y": "遅延の補正(ミリ秒)",
   "dialog.record.offsetUnit": "ms",

@@ -24,6 +24,10 @@ export const audioInput = {
   "dialog.record.speed": "Velocidade",
   "dialog.record.speedA11y": "Velocidade de gravação",
   "dialog.record.speedOption": "{percent}%",
+  "dialog.record.tooFast":
+    "Neste andamento, notas tão curtas vêm rápido demais para serem ouvidas uma a uma. A {percent}% da velocidade perdem-se menos.",
+  "dialog.record.steadyTempo":
+    "A música muda de andamento no compasso {bar}. Os cliques mantêm o andamento do início da gravação.",
   "dialog.record.offset": "Correção de latência",
   "dialog.record.offsetA11y": "Correção de latência (milissegundos)",
   "dialog.record.offsetUnit": "ms",

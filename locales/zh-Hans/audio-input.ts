@@ -23,6 +23,8 @@ export const audioInput = {
   "dialog.record.speed": "速度",
   "dialog.record.speedA11y": "录音速度",
   "dialog.record.speedOption": "{percent}%",
+  "dialog.record.tooFast": "在此速度下，这么短的音来得太快，无法逐个听清。以 {percent}% 的速度录音会少漏音。",
+  "dialog.record.steadyTempo": "乐曲在第 {bar} 小节改变速度。节拍声保持录音开始时的速度。",
   "dialog.record.offset": "延迟校正",
   "dialog.record.offsetA11y": "延迟校正（毫秒）",
   "dialog.record.offsetUnit": "毫秒",

@@ -14,6 +14,7 @@ import {
 } from "../audio-input-store.ts";
 import { InputOff, InputTrouble, TrackName, useFocusedTrack } from "../input-section.tsx";
 import type { RecordingEngine, RecordingPosition, RecordingReadout, TakeRequest } from "./take.ts";
+import { hearableSpeed } from "./take-bars.ts";
 import { type TakeResult, useRecording } from "./use-recording.ts";
 
 interface RecordDialogProps {
@@ -108,6 +109,13 @@ function Target({ startBar }: { startBar: number }) {
 function RecordSetup({ startBar }: { startBar: number }) {
   const { t } = useT();
   const base = useStore(scoreStore, ({ model }) => tempoAtBarStart(model, startBar));
+  const nextTempoBar = useStore(scoreStore, ({ model }) =>
+    model.masterBars.findIndex(
+      ({ tempoChanges = [] }, bar) =>
+        bar >= startBar &&
+        tempoChanges.some(({ bpm, position }) => bpm !== base && bar + position > startBar),
+    ),
+  );
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const { recordingGrid, recordingSpeed, recordingOffsetMs } = useStore(audioInputStore);
   const percentOf = (speed: number) => Math.round(speed * 100);
@@ -159,9 +167,27 @@ function RecordSetup({ startBar }: { startBar: number }) {
           {t("dialog.record.playing")}
         </p>
       )}
+      <SpeedAdvice startBar={startBar} />
+      {nextTempoBar >= 0 && (
+        <p className="hint input-note">{t("dialog.record.steadyTempo", { bar: nextTempoBar + 1 })}</p>
+      )}
       <p className="hint input-note">{t("dialog.record.hint")}</p>
       <p className="hint">{t("dialog.record.overwrite")}</p>
     </>
+  );
+}
+
+/** What to do where the notes of the grid come faster than they can be heard. */
+function SpeedAdvice({ startBar }: { startBar: number }) {
+  const { t } = useT();
+  const bpm = useStore(scoreStore, ({ model }) => tempoAtBarStart(model, startBar));
+  const { recordingGrid, recordingSpeed } = useStore(audioInputStore);
+  const speed = hearableSpeed(bpm, recordingGrid);
+  if (recordingSpeed <= speed) return null;
+  return (
+    <p className="record-band" role="status">
+      {t("dialog.record.tooFast", { percent: Math.round(speed * 100) })}
+    </p>
   );
 }
 
@@ -285,6 +311,7 @@ function Result({ written, skipped, fromBar, toBar }: TakeResult) {
         </span>
       </p>
       {skipped > 0 && <p>{t("dialog.record.skipped", { count: skipped })}</p>}
+      <SpeedAdvice startBar={fromBar} />
       <p className="hint">{t("dialog.record.undoHint", { shortcut: formatCombo("Mod+z") })}</p>
       <p className="hint">{t("dialog.record.againFrom", { bar: to + 1 })}</p>
     </div>

@@ -2,7 +2,7 @@ import { collapseTo, type SongModel } from "@quavrelle/model";
 import { at, deepFreeze, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { clicksOfTake, TakeRecorder } from "./take.ts";
-import { quantizeTake, recordTakeCommand } from "./take-bars.ts";
+import { hearableSpeed, quantizeTake, recordTakeCommand } from "./take-bars.ts";
 
 function clicks(text: string, count: number) {
   const take = clicksOfTake(song(text), 0, 0.5);
@@ -73,6 +73,15 @@ test("notes go to the nearest line of the grid, and last until silence or the ne
     [1920, 2160],
   ]);
 });
+
+test.each([
+  [168, "sixteenth", 0.5],
+  [150, "sixteenth", 0.75],
+  [168, "eighth", 1],
+  [300, "sixteenth", 0.5],
+] as const)("at %i a minute on the grid of an %s notes can be told apart at speed %d", (bpm, grid, speed) =>
+  expect(hearableSpeed(bpm, grid)).toBe(speed),
+);
 
 const played = (
   startTick: number,

@@ -19,7 +19,7 @@ import {
   type WrittenLength,
 } from "@quavrelle/model";
 import { createCapacityResolver, lengthenSong, withVoiceBeats } from "../../editing/index.ts";
-import type { RecordingGrid } from "../audio-input-store.ts";
+import { RECORDING_SPEEDS, type RecordingGrid } from "../audio-input-store.ts";
 import type { RecordedTake, TakeOnset } from "../input-stores.ts";
 import type { FretPosition } from "../positions.ts";
 
@@ -34,6 +34,18 @@ export const GRID_TICKS: Readonly<Record<RecordingGrid, number>> = {
   eighth: TICKS_PER_QUARTER / 2,
   sixteenth: TICKS_PER_QUARTER / 4,
 };
+
+/** Where notes follow each other faster, not all are heard, least of all the same one again. */
+const SHORTEST_STEP_SECONDS = 0.125;
+
+/** The fastest speed at which every line of the grid can have a note; the slowest one where none is slow enough. */
+export function hearableSpeed(bpm: number, grid: RecordingGrid): number {
+  const stepSeconds = (60 / bpm) * (GRID_TICKS[grid] / TICKS_PER_QUARTER);
+  return Math.max(
+    Math.min(...RECORDING_SPEEDS),
+    ...RECORDING_SPEEDS.filter((speed) => stepSeconds / speed >= SHORTEST_STEP_SECONDS),
+  );
+}
 
 /**
  * Moves every note to the nearest line of the grid; of several that land on one, the first stays. A note lasts until
