@@ -82,6 +82,7 @@ export {
   selectTrack,
   switchVoice,
 } from "./cursor.ts";
+export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 export { finishEdit } from "./finish.ts";
 export {
   addGrace,
@@ -121,10 +122,8 @@ export {
 } from "./notes.ts";
 export { graceNoteOnString, isValidArticulation, stringNoteAtCursor } from "./notes-that-fit.ts";
 export {
-  documentKeyForPath,
   documentViewStore,
   holdSelection,
-  newDocumentKey,
   type ReplaceOptions,
   type ScoreFields,
   scoreStore,

@@ -10,7 +10,7 @@ import {
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { createScoreStore, documentKeyForPath, scoreViewTracks } from "./score-store.ts";
+import { createScoreStore, scoreViewTracks } from "./score-store.ts";
 
 const playback = createPlaybackStore();
 const store = createScoreStore(playback);
@@ -155,12 +155,6 @@ test("mute, solo and tone follow their tracks", () => {
   store.apply(reorder(1, 0));
   expect(playback.getState()).toMatchObject({ mutedTracks: [1, 0], toneKnobs: { 0: 30 } });
 });
-
-test.each([
-  ["", "pcbf29ce484222325"],
-  ["a", "paf63dc4c8601ec8c"],
-  ["/songs/é.quavrelle", "pd29c4a5662db44ad"],
-])("the document key of %j", (path, key) => expect(documentKeyForPath(path)).toBe(key));
 
 const three = song("q\nbass: q\ndrums: q");
 const hide = (...hidden: number[]) =>

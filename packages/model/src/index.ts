@@ -72,14 +72,6 @@ export {
   serializeSong,
 } from "./file/native-file.ts";
 export {
-  type ConversionWarning,
-  type IssueLocation,
-  type IssueParams,
-  type ValidationIssue,
-  type WarningCategory,
-  WarningCollector,
-} from "./issue.ts";
-export {
   buildPads,
   DEFAULT_PERCUSSION_ARTICULATIONS,
   DEFAULT_PRIMARY_DRUM_MIDIS,
@@ -338,7 +330,13 @@ export {
   withTracks,
 } from "./tracks.ts";
 export { withKnownFields } from "./validate/fields.ts";
-export { formatIssueForLog, validationErrors } from "./validate/issues.ts";
+export {
+  formatIssueForLog,
+  type IssueLocation,
+  type IssueParams,
+  type ValidationIssue,
+  validationErrors,
+} from "./validate/issues.ts";
 export { CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/notes.ts";
 export { validateSong } from "./validate/song.ts";
 export { isPedalboardModel, isPedalSlotModel } from "./validate/tracks.ts";
@@ -362,3 +360,4 @@ export {
   setOrDelete,
   withField,
 } from "./values.ts";
+export { type ConversionWarning, type WarningCategory, WarningCollector } from "./warnings.ts";

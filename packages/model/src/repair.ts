@@ -1,7 +1,6 @@
 import { mapGraceStepNotes } from "./edit/grace-steps.ts";
 import { normalizeSystemBreaks } from "./edit/system-breaks.ts";
 import { invalidateBeamDirection, mapBeats, mapList, mapRecords } from "./edit/update.ts";
-import type { ValidationIssue } from "./issue.ts";
 import type { BarModel } from "./records/bar.ts";
 import type { BeatModel, Whammy } from "./records/beat.ts";
 import type { GraceNoteModel, NoteModel } from "./records/note.ts";
@@ -9,6 +8,7 @@ import type { SongModel } from "./records/song.ts";
 import type { TrackModel } from "./records/track.ts";
 import { isStringsTrack } from "./tracks.ts";
 import { withSoundFields } from "./validate/fields.ts";
+import type { ValidationIssue } from "./validate/issues.ts";
 import { validationErrors } from "./validate/issues.ts";
 import { BEND_RANGE, CURVE_END, WHAMMY_RANGE } from "./validate/notes.ts";
 import { validateSong } from "./validate/song.ts";

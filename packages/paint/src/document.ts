@@ -1,4 +1,3 @@
-import { lowerBound } from "./search.ts";
 import type { PrimitiveSegment } from "./segments.ts";
 
 /** One line of music. All lengths are document pixels. */
@@ -58,4 +57,19 @@ export function visibleSystemRange(
   const begin = lowerBound(systems, (system) => system.y + system.height > top);
   const end = lowerBound(systems, (system) => system.y >= bottom, begin);
   return { begin, end };
+}
+
+/**
+ * The first index from `from` on whose element passes `test`, or the list's length.
+ * Along the list the test must fail first and then hold.
+ */
+function lowerBound<T>(list: readonly T[], test: (element: T) => boolean, from = 0): number {
+  let low = from;
+  let high = list.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (test(list[middle]!)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
 }

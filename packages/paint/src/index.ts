@@ -22,6 +22,5 @@ export type {
   TextAnchor,
   TextPrimitive,
 } from "./primitives.ts";
-export { lowerBound } from "./search.ts";
 export { inPlace, type PrimitiveSegment, placedPrimitives } from "./segments.ts";
 export { DEFAULT_PAINT_THEME, type PaintTheme, themeKey } from "./theme.ts";

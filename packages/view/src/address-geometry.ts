@@ -7,8 +7,8 @@ import type {
   EngravedDocument,
   HitStaff,
 } from "@quavrelle/engrave";
-import { type BeatAddress, clampIndex, isBefore } from "@quavrelle/model";
-import { lowerBound, type Rect } from "@quavrelle/paint";
+import { type BeatAddress, clampIndex, isBefore, leadingCount } from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
 import { systemAt } from "./hit-test.ts";
 
 /** The staff whose geometry stands for the track: its tablature if it has one. */
@@ -70,7 +70,7 @@ function union(a: Rect, b: Rect): Rect {
 
 /** The system whose span holds the height, -1 when none does. */
 export function systemIndexAt({ systems }: EngravedDocument, y: number): number {
-  const index = lowerBound(systems, (system) => system.y + system.height > y);
+  const index = leadingCount(systems, (system) => system.y + system.height <= y);
   const system = systems[index];
   return system && system.y <= y ? index : -1;
 }

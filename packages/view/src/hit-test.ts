@@ -1,6 +1,5 @@
 import type { EngravedDocument, HitIndex, HitStaff, HitStaffBar, HitSystem } from "@quavrelle/engrave";
-import { type CursorPosition, clamp, clampIndex } from "@quavrelle/model";
-import { lowerBound } from "@quavrelle/paint";
+import { type CursorPosition, clamp, clampIndex, leadingCount } from "@quavrelle/model";
 
 /** What the cursor had, for clicks that leave it open. */
 export interface HitPreferences {
@@ -125,7 +124,7 @@ function findSpan<T>(
   startOf: (span: T) => number,
   endOf: (span: T) => number,
 ): T | null {
-  const found = spans[lowerBound(spans, (span) => endOf(span) > value)];
+  const found = spans[leadingCount(spans, (span) => endOf(span) <= value)];
   return found !== undefined && startOf(found) <= value ? found : null;
 }
 

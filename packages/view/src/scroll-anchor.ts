@@ -1,5 +1,6 @@
 import type { EngravedAddress, EngravedDocument } from "@quavrelle/engrave";
-import { lowerBound, type Rect } from "@quavrelle/paint";
+import { leadingCount } from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
 import { addressBars, addressGeometry } from "./address-geometry.ts";
 
 export interface ScrollPosition {
@@ -19,7 +20,7 @@ export function topVisibleBarOf(
   { systems, hitIndex }: EngravedDocument,
   { top, left }: ScrollPosition,
 ): number {
-  const system = systems[lowerBound(systems, ({ y, height }) => y + height > top)] ?? systems[0];
+  const system = systems[leadingCount(systems, ({ y, height }) => y + height <= top)] ?? systems[0];
   const firstBar = system?.firstBar ?? 0;
   if (left <= 0) return firstBar;
   return hitIndex.systems[0]?.bars.find((bar) => bar.end > left)?.barIndex ?? firstBar;

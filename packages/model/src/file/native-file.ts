@@ -1,11 +1,11 @@
 import { mapBeats, mapList } from "../edit/update.ts";
-import type { ValidationIssue } from "../issue.ts";
 import { stringTuningOf } from "../pitch.ts";
 import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import type { SoundId, TrackModel } from "../records/track.ts";
 import { type Repair, repairAndValidate } from "../repair.ts";
 import { instrumentKindOf, isStringInstrument, soundOf } from "../sounds.ts";
+import type { ValidationIssue } from "../validate/issues.ts";
 import { formatIssueForLog } from "../validate/issues.ts";
 import { isIntegerInRange, isRecord } from "../values.ts";
 

@@ -1,11 +1,11 @@
 import type { BeatAddress } from "../addresses.ts";
 import { graceDurationFor, graceStepCount } from "../edit/grace-steps.ts";
-import type { IssueLocation } from "../issue.ts";
 import type { BeatModel, Chord, GraceModel, Whammy } from "../records/beat.ts";
 import { type Bend, type GraceNoteModel, MAX_FRET, midiNumberOf, type NoteModel } from "../records/note.ts";
 import type { TrackKind } from "../records/track.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
 import { isCount, isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
+import type { IssueLocation } from "./issues.ts";
 import { type IssueList, shown } from "./issues.ts";
 
 export function validateBeat(

@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
-import type { IssueLocation, IssueParams, ValidationIssue } from "../issue.ts";
 import { DEFAULT_PERCUSSION_ARTICULATIONS } from "../kit.ts";
 import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
 import { richSong } from "../testing/rich-song.ts";
 import { withFields } from "../testing/with-fields.ts";
 import { withKnownFields } from "./fields.ts";
+import type { IssueLocation, IssueParams, ValidationIssue } from "./issues.ts";
 import { formatIssueForLog } from "./issues.ts";
 import { validateSong } from "./song.ts";
 

@@ -1,9 +1,9 @@
-import type { ValidationIssue } from "../issue.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { roundTicks, scanBarFill } from "../time/bar-fill.ts";
 import { isNumberInRange } from "../values.ts";
 import { unsoundFields } from "./fields.ts";
+import type { ValidationIssue } from "./issues.ts";
 import { type IssueList, issueList, shown } from "./issues.ts";
 import {
   isPedalboardsRecord,

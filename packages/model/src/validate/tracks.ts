@@ -1,10 +1,10 @@
-import type { IssueLocation } from "../issue.ts";
 import { type BarModel, MAX_VOICES } from "../records/bar.ts";
 import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import type { PedalboardModel, PedalSlotModel, TrackKind, TrackModel } from "../records/track.ts";
 import { trackKind } from "../tracks.ts";
 import { isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
+import type { IssueLocation } from "./issues.ts";
 import { type IssueList, shown } from "./issues.ts";
 import { type NoteRules, validateBeat } from "./notes.ts";
 

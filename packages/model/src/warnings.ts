@@ -1,22 +1,5 @@
 import type { BeatAddress } from "./addresses.ts";
-
-/** Values that a message puts in its text. */
-export type IssueParams = Readonly<Record<string, string | number>>;
-
-/** As much of the place as is known. */
-export interface IssueLocation extends Partial<BeatAddress> {
-  /** Inside the beat's grace notes. */
-  readonly inGrace?: true;
-}
-
-/** Something wrong in a song. Errors keep it from being saved, warnings do not. */
-export interface ValidationIssue {
-  readonly severity: "error" | "warning";
-  /** The message is "validation." and this. */
-  readonly code: string;
-  readonly params?: IssueParams;
-  readonly location?: IssueLocation;
-}
+import type { IssueParams } from "./validate/issues.ts";
 
 export type WarningCategory =
   "unsupportedTrack" | "structure" | "gpifReference" | "unsupportedTechnique" | "approximated" | "exportLoss";
