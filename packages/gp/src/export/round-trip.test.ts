@@ -142,6 +142,33 @@ describe("edits that the file holds", () => {
       '<Property name="BendDestinationOffset"><Float>25.000000</Float>',
     ],
     [
+      "a string that is held, then bent",
+      onNote({
+        bend: {
+          type: "bend",
+          points: [
+            { offset: 0, quarterTones: 0 },
+            { offset: 30, quarterTones: 0 },
+            { offset: 60, quarterTones: 4 },
+          ],
+        },
+      }),
+      '<Property name="BendMiddleValue"><Float>0.000000</Float>',
+    ],
+    [
+      "a dive of a quarter tone",
+      onBeat({
+        whammy: {
+          type: "dive",
+          points: [
+            { offset: 0, value: 0 },
+            { offset: 60, value: -1 },
+          ],
+        },
+      }),
+      'middleValue="-12.500000"',
+    ],
+    [
       "a note more",
       (edited) =>
         updateBeat(edited, at(0, 0), (beat) => ({ ...beat, notes: [...beat.notes, { string: 4, fret: 0 }] })),

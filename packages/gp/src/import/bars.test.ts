@@ -129,6 +129,7 @@ describe("the shape of a whammy", () => {
 
   test.each<[string, readonly string[], string, number]>([
     ["down", [whammy(0, 50, 50, -50, -100)], "dive", 2],
+    ["a quarter tone down", [whammy(0, 50, 50, -12.5, -25)], "dive", 2],
     ["down and back", [whammy(0, 50, 50, -100, 0)], "dip", 3],
     ["down, held and back", [whammy(0, 30, 50, -100, 0)], "dip", 4],
     ["pressed before", [whammy(-100, 50, 50, -100, -100)], "predive", 2],

@@ -15,12 +15,13 @@ import type { XmlElement } from "../xml/parse.ts";
 export interface CurvePoint {
   /** 0 to 60 across the beat. */
   readonly offset: number;
-  /** Quarter tones. */
+  /** Quarter tones, with the file's finer steps: the middle of a curve may lie halfway up one. */
   readonly value: number;
 }
 
-/** Cut towards zero: the file's finer steps have no place in the song. */
-const toValue = (value: number): number => Math.trunc(value / CURVE_VALUE_UNIT) || 0;
+/** Cut towards zero: the finer steps have no place in the song. */
+const wholeValue = (value: number): number => Math.trunc(value) || 0;
+const toValue = (value: number): number => value / CURVE_VALUE_UNIT;
 const toOffset = (offset: number): number => offset * CURVE_OFFSET_UNIT;
 
 /** Where a curve ends when the file doesn't say. */
@@ -37,14 +38,18 @@ export function pointsOfProperties(properties: ElementsByName, prefix: string): 
     const text = properties.childText(`${prefix}${name}`, "Float");
     return properties.has(`${prefix}${name}`) ? parseFloatSafe(text, 0) : undefined;
   };
-  const middleValue = toValue(number("MiddleValue") ?? 0);
+  const middleValue = number("MiddleValue");
   const middleOffsets = [number("MiddleOffset1"), number("MiddleOffset2")].filter((offset) => offset);
   const middle =
-    middleOffsets.length > 0 ? middleOffsets.map((offset) => toOffset(offset!)) : [MIDDLE_OFFSET];
+    middleOffsets.length > 0
+      ? middleOffsets.map((offset) => toOffset(offset!))
+      : middleValue
+        ? [MIDDLE_OFFSET]
+        : [];
   const end = number("DestinationOffset");
   return [
     { offset: toOffset(number("OriginOffset") ?? 0), value: toValue(number("OriginValue") ?? 0) },
-    ...(middleValue === 0 ? [] : middle.map((offset) => ({ offset, value: middleValue }))),
+    ...(middleValue === undefined ? [] : middle.map((offset) => ({ offset, value: toValue(middleValue) }))),
     {
       offset: end === undefined ? END_OFFSET : toOffset(end),
       value: toValue(number("DestinationValue") ?? 0),
@@ -74,12 +79,18 @@ export function bendOf(points: readonly CurvePoint[], continues: boolean): Bend 
   if (points.length > 4 || (points.length === 4 && second!.value !== third!.value)) {
     return toBend("custom", points);
   }
-  const peak = points.length > 2 ? second!.value : last.value;
+  const between = points.slice(1, -1);
+  const peak = Math.max(last.value, ...between.map(({ value }) => value));
   if (last.value >= first.value && peak > last.value) return toBend("bendRelease", withoutRepeat(points));
+  const isDirect = between.every(({ value }) => (value - first.value) * (value - last.value) <= 0);
+  if (!isDirect) return toBend("custom", withoutRepeat(points));
   const type = directType(first.value, last.value, continues);
-  // A string that is let down may be held first.
-  const held = points.slice(1, -1).findLast(({ value }) => value === first.value);
-  return toBend(type, last.value < first.value && held ? [first, held, last] : [first, last]);
+  if (first.value === last.value) return toBend(type, [first, last]);
+  // The string may be held before it moves, or where it has arrived.
+  const corner =
+    between.findLast(({ value }) => value === first.value) ??
+    between.find(({ value }) => value === last.value);
+  return toBend(type, corner ? [first, corner, last] : [first, last]);
 }
 
 function directType(from: number, to: number, continues: boolean): BendType {
@@ -100,7 +111,7 @@ function toBend(type: BendType, points: readonly CurvePoint[]): Bend {
     type,
     points: points.map(({ offset, value }) => {
       reached = Math.max(reached, offset);
-      return { offset: reached, quarterTones: value };
+      return { offset: reached, quarterTones: wholeValue(value) };
     }),
   };
 }
@@ -143,7 +154,10 @@ export function trimmedWhammy({ type, points }: Whammy): {
   const backward = points.findIndex(({ offset }, index) => offset < (points[index - 1]?.offset ?? offset));
   const kept = backward < 0 ? points : points.slice(0, backward);
   return {
-    whammy: { type, points: kept.map((point) => ({ ...point, value: clamp(point.value, ...WHAMMY_RANGE) })) },
+    whammy: {
+      type,
+      points: kept.map((point) => ({ ...point, value: wholeValue(clamp(point.value, ...WHAMMY_RANGE)) })),
+    },
     dropped: points.length - kept.length,
   };
 }

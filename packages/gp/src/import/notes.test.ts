@@ -81,72 +81,49 @@ test.each<[string, readonly string[] | string, object]>([
   expect(read).toStrictEqual({ string: 1, fret: 0, ...expected });
 });
 
-describe("the shape of a bend", () => {
-  const point = ([offset, quarterTones]: readonly number[]) => ({ offset, quarterTones });
-
-  test.each<[string, Record<string, number>, string, number[][]]>([
-    [
-      "up",
-      { DestinationValue: 100 },
-      "bend",
-      [
-        [0, 0],
-        [60, 4],
-      ],
-    ],
-    [
-      "already bent",
-      { OriginValue: 50, DestinationValue: 50 },
-      "prebend",
-      [
-        [0, 2],
-        [60, 2],
-      ],
-    ],
-    [
-      "up and back",
-      { MiddleValue: 100 },
-      "bendRelease",
-      [
-        [0, 0],
-        [30, 4],
-        [60, 0],
-      ],
-    ],
-    [
-      "held at the top",
-      { MiddleValue: 100, MiddleOffset1: 20, MiddleOffset2: 50 },
-      "bendRelease",
-      [
-        [0, 0],
-        [12, 4],
-        [30, 4],
-        [60, 0],
-      ],
-    ],
-    [
-      "straight through the middle",
-      { MiddleValue: 50, DestinationValue: 100 },
-      "bend",
-      [
-        [0, 0],
-        [60, 4],
-      ],
-    ],
-    [
-      "no point before the last",
-      { OriginOffset: 60, MiddleValue: 100 },
-      "bendRelease",
-      [
-        [36, 0],
-        [36, 4],
-        [60, 0],
-      ],
-    ],
-  ])("%s", (_, points, type, expected) => {
-    const [note] = notesOf({ notes: [stringNote(5, 0, ...bend(points))] });
-    expect(note?.bend).toEqual({ type, points: expected.map(point) });
-  });
+/** Points are written as place:quarter tones. */
+test.each<[string, Record<string, number>, string, string]>([
+  ["up", { DestinationValue: 100 }, "bend", "0:0 60:4"],
+  ["already bent", { OriginValue: 50, DestinationValue: 50 }, "prebend", "0:2 60:2"],
+  ["up and back", { MiddleValue: 100 }, "bendRelease", "0:0 30:4 60:0"],
+  [
+    "held at the top",
+    { MiddleValue: 100, MiddleOffset1: 20, MiddleOffset2: 50 },
+    "bendRelease",
+    "0:0 12:4 30:4 60:0",
+  ],
+  ["straight through the middle", { MiddleValue: 50, DestinationValue: 100 }, "bend", "0:0 60:4"],
+  [
+    "a quarter tone up, halfway in the middle",
+    { MiddleValue: 12, MiddleOffset1: 12, DestinationValue: 25 },
+    "bend",
+    "0:0 60:1",
+  ],
+  [
+    "held, then up",
+    { MiddleValue: 0, MiddleOffset1: 50, MiddleOffset2: 50, DestinationValue: 100 },
+    "bend",
+    "0:0 30:0 60:4",
+  ],
+  [
+    "up, then held",
+    { MiddleValue: 100, MiddleOffset1: 25, MiddleOffset2: 25, DestinationValue: 100 },
+    "bend",
+    "0:0 15:4 60:4",
+  ],
+  [
+    "let down and bent again",
+    { OriginValue: 100, MiddleValue: 0, MiddleOffset1: 50, DestinationValue: 100 },
+    "custom",
+    "0:4 30:0 60:4",
+  ],
+  ["no point before the last", { OriginOffset: 60, MiddleValue: 100 }, "bendRelease", "36:0 36:4 60:0"],
+])("the shape of a bend: %s", (_, points, type, expected) => {
+  const [note] = notesOf({ notes: [stringNote(5, 0, ...bend(points))] });
+  expect(note?.bend?.type).toBe(type);
+  expect(note?.bend?.points.map(({ offset, quarterTones }) => `${offset}:${quarterTones}`).join(" ")).toBe(
+    expected,
+  );
 });
 
 test("a keyboard's notes become pitches, whatever strings the file made up for them", () => {
