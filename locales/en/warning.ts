@@ -10,6 +10,7 @@ export const warning = {
   "warning.grace-run-approximated": "Approximated a run of grace notes to the first one.",
   "warning.dots-clamped": "Rounded dots beyond {max} down to the limit.",
   "warning.overlapping-note-approximated": "Merged notes that overlapped at the same position.",
+  "warning.fret-beyond-neck": "Moved notes beyond the neck to its nearest fret.",
   "warning.tremolo-approximated": "Could not read the tremolo picking speed.",
   "warning.duration-too-long": "Rounded note values longer than a whole note down to a whole note.",
   "warning.duration-too-short": "Rounded note values shorter than a 64th note up to a 64th note.",

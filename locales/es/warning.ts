@@ -11,6 +11,7 @@ export const warning = {
   "warning.grace-run-approximated": "Se aproximó una serie de notas de adorno dejando solo la primera.",
   "warning.dots-clamped": "Se redondearon al límite los puntillos por encima de {max}.",
   "warning.overlapping-note-approximated": "Se fusionaron notas que se solapaban en la misma posición.",
+  "warning.fret-beyond-neck": "Las notas fuera del mástil se movieron al traste más cercano.",
   "warning.tremolo-approximated": "No se pudo leer la velocidad del trémolo de púa.",
   "warning.duration-too-long": "Se redondearon a redonda las figuras más largas que una redonda.",
   "warning.duration-too-short": "Se redondearon a semifusa las figuras más cortas que una semifusa.",

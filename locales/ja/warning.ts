@@ -11,6 +11,7 @@ export const warning = {
   "warning.grace-run-approximated": "複数の装飾音は先頭の 1 つへ近似しました",
   "warning.dots-clamped": "{max} 重付点を超える付点は上限へ丸めました",
   "warning.overlapping-note-approximated": "同じ位置で重なったノートを 1 つにまとめました",
+  "warning.fret-beyond-neck": "指板の範囲を超えるノートは、いちばん近いフレットへ移しました",
   "warning.tremolo-approximated": "トレモロピッキングの刻み速度を解釈できませんでした",
   "warning.duration-too-long": "全音符より長い音価は全音符へ丸めました",
   "warning.duration-too-short": "64 分音符より短い音価は 64 分音符へ丸めました",

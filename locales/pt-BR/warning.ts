@@ -12,6 +12,7 @@ export const warning = {
     "Uma sequência de notas de ornamento foi aproximada para a primeira delas.",
   "warning.dots-clamped": "Pontos de aumento além de {max} foram arredondados para o limite.",
   "warning.overlapping-note-approximated": "Notas sobrepostas na mesma posição foram mescladas.",
+  "warning.fret-beyond-neck": "Notas fora do braço foram movidas para o traste mais próximo.",
   "warning.tremolo-approximated": "Não foi possível ler a velocidade do tremolo de palhetada.",
   "warning.duration-too-long": "Figuras mais longas que uma semibreve foram arredondadas para semibreve.",
   "warning.duration-too-short": "Figuras mais curtas que uma semifusa foram arredondadas para semifusa.",

@@ -10,6 +10,7 @@ export const warning = {
   "warning.grace-run-approximated": "已把装饰音连奏近似为其中第一个音。",
   "warning.dots-clamped": "已把超过 {max} 个的附点取整到上限。",
   "warning.overlapping-note-approximated": "已合并同一位置上重叠的音符。",
+  "warning.fret-beyond-neck": "已把超出指板的音符移到最近的品位。",
   "warning.tremolo-approximated": "无法读取轮拨的速度。",
   "warning.duration-too-long": "已把长于全音符的时值取整为全音符。",
   "warning.duration-too-short": "已把短于六十四分音符的时值取整为六十四分音符。",

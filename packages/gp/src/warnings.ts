@@ -11,6 +11,7 @@ const ROWS = [
   ["duration-too-long", "approximated", "shared"],
   ["duration-too-short", "approximated", "shared"],
   ["overlapping-note-approximated", "approximated", "shared"],
+  ["fret-beyond-neck", "approximated", "shared"],
   ["tremolo-approximated", "approximated", "shared"],
   ["dots-clamped", "approximated", "shared"],
   ["whammy-points-truncated", "approximated", "shared"],

@@ -133,7 +133,7 @@ test("a keyboard's notes become pitches, whatever strings the file made up for t
     bars: [{ voices: [{ beats: [{ notes: [{ octave: 3, tone: 0 }] }] }] }],
   });
   expect(result.song.tracks[0]!.tuning).toBeUndefined();
-  expect(warningCounts(result)).toEqual({ "keyboard-tuning-dropped": 1 });
+  expect(result.warnings).toEqual([]);
 });
 
 test("of two notes on one string the struck one stays", () => {

@@ -141,7 +141,9 @@ function placeOf(parsed: ParsedNote, context: StaffContext, warn: WarnAt): Place
   }
   if (kind === "strings") {
     if (string === undefined) return undefined;
-    return { string: tuning.length - string, fret: clamp(fret, 0, MAX_FRET) };
+    const reached = clamp(fret, 0, MAX_FRET);
+    if (reached !== fret) warn("fret-beyond-neck");
+    return { string: tuning.length - string, fret: reached };
   }
   const pitch = string === undefined ? parsed.pitch : openPitch(context, string) + fret;
   if (pitch === undefined) return undefined;

@@ -1,3 +1,4 @@
+import { trackKind } from "@quavrelle/model";
 import { describe, expect, test } from "vitest";
 import { decodeFlags, type TrackFlags } from "../archive/configurations.ts";
 import {
@@ -74,13 +75,16 @@ test("a track of two staves becomes two tracks of one instrument", () => {
   expect(song.tracks[2]).not.toHaveProperty("staffOfPrevious");
 });
 
-test.each<[string, string, number, "strings" | "pitched"]>([
-  ["a guitar that sounds like a music box, however high", "steelGuitar", 30, "strings"],
-  ["a piano, though the file gives it strings", "acousticPiano", 3, "pitched"],
-  ["a flute with notes beyond any neck", "flute", -5, "pitched"],
-])("%s", (_, type, fret, kind) => {
+test.each<[string, string, number, "strings" | "pitched", object]>([
+  ["a guitar that sounds like a music box, however high", "steelGuitar", 30, "strings", {}],
+  ["a guitar with a note beyond its neck", "steelGuitar", -5, "strings", { "fret-beyond-neck": 1 }],
+  ["a piano, though the file gives it strings", "acousticPiano", 3, "pitched", {}],
+  ["a flute with notes beyond any neck", "flute", -5, "pitched", { "keyboard-tuning-dropped": 1 }],
+])("%s", (_, type, fret, kind, warnings) => {
   const content = `${GUITAR}<InstrumentSet><Type>${type}</Type></InstrumentSet><Sounds>${sound("a", 10)}</Sounds>`;
-  expect("tuning" in trackOf(content, { notes: [stringNote(5, fret)] })).toBe(kind === "strings");
+  const result = importScore({ tracks: [content], notes: [stringNote(5, fret)] });
+  expect(trackKind(result.song.tracks[0]!)).toBe(kind);
+  expect(warningCounts(result)).toEqual(warnings);
 });
 
 test("a staff whose every note rings says so once", () => {

@@ -70,7 +70,9 @@ function convertStaff(
   const settings = readStaffSettings(track.element, staff.element);
   const { capo, chords, tuning, tuningName } = settings;
   const kind = staffKindOf(settings, instrument, staff);
-  if (kind === "pitched" && tuning.length > 0) {
+  // Nobody misses the strings of a keyboard.
+  const isKeyboard = KEYBOARDS.has(instrument.type) || isUnnamedKeyboard(instrument);
+  if (kind === "pitched" && tuning.length > 0 && !isKeyboard) {
     const location = { trackIndex, barIndex: 0, voiceIndex: 0, beatIndex: 0 };
     addWarning(warnings, "keyboard-tuning-dropped", undefined, location);
   }
@@ -167,24 +169,30 @@ const KEYBOARDS: ReadonlySet<string> = new Set([
   "accordion",
 ]);
 
+/** Instruments with frets, whatever is written for them. */
+const FRETTED = /(guitar|bass|banjo|ukulele|mandolin|sitar)$/i;
+
+/** In older files the General MIDI guitars and basses are. */
+const isFretted = ({ sound: { program }, type }: Instrument): boolean =>
+  type === "" ? program >= 24 && program <= 39 : FRETTED.test(type);
+
 /** The highest fret of real guitars, which files keep to. */
 const TOP_FRET = 24;
 
 /**
- * What kind of notes the staff holds. One with notes off the neck has no neck, whatever it is called. Older files don't
- * call it anything: a keyboard's sound then asks for a shorter neck.
+ * What kind of notes the staff holds. Without frets, an instrument with notes off the neck has none, whatever strings
+ * the file gives it. Older files don't call it anything: a keyboard's sound then asks for a shorter neck.
  */
-function staffKindOf(
-  { tuning }: StaffSettings,
-  instrument: Pick<Instrument, "isPercussion" | "sound" | "type">,
-  staff: ResolvedStaff,
-): TrackKind {
+function staffKindOf({ tuning }: StaffSettings, instrument: Instrument, staff: ResolvedStaff): TrackKind {
   if (instrument.isPercussion) return "percussion";
   if (tuning.length === 0 || KEYBOARDS.has(instrument.type)) return "pitched";
-  const isMaybeKeyboard = instrument.type === "" && isKeyboardProgram(instrument.sound.program);
-  const topFret = isMaybeKeyboard ? TOP_FRET : MAX_FRET;
+  if (isFretted(instrument)) return "strings";
+  const topFret = isUnnamedKeyboard(instrument) ? TOP_FRET : MAX_FRET;
   return fretsOf(staff).some((fret) => fret < 0 || fret > topFret) ? "pitched" : "strings";
 }
+
+const isUnnamedKeyboard = ({ sound, type }: Instrument): boolean =>
+  type === "" && isKeyboardProgram(sound.program);
 
 /** The General MIDI pianos, chromatic percussion and organs. */
 const isKeyboardProgram = (program: number): boolean => program <= 14 || (program >= 16 && program <= 23);
