@@ -236,6 +236,19 @@ test("a file whose folder has gone is saved where the user then chooses, and now
   expect(await save()).toEqual({ path });
 });
 
+test("a deleted song stays out of the list of recent files when another one is opened", async () => {
+  const { window, request } = await start();
+  const folder = temporaryFolder();
+  const add = async (name: string) => {
+    await writeFile(join(folder, name), "");
+    const list = await request(window, ipcChannels.recentAdd, { path: join(folder, name), title: name });
+    return (list as { title: string }[]).map(({ title }) => title);
+  };
+  expect(await add("a")).toEqual(["a"]);
+  await rm(join(folder, "a"));
+  expect(await add("b")).toEqual(["b"]);
+});
+
 test("an export that is cancelled before it stands leaves the old file", async () => {
   const { window, request, notice } = await start();
   const path = join(temporaryFolder(), "song.wav");

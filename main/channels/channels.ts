@@ -76,9 +76,10 @@ export const registerStoreChannels = (
   answer(ipcChannels.autosaveClear, (key) => clearAutosave(files.autosaves, key));
 
   answer(ipcChannels.recentList, () => listRecentFiles(files.recent, access));
-  answer(ipcChannels.recentAdd, (entry) =>
-    addRecentFile(files.recent, { ...entry, digest: documents.digest(entry.path) }, new Date()),
-  );
+  answer(ipcChannels.recentAdd, async (entry) => {
+    await addRecentFile(files.recent, { ...entry, digest: documents.digest(entry.path) }, new Date());
+    return listRecentFiles(files.recent, access);
+  });
 
   answer(ipcChannels.settingsGetAll, () => settingsForPage(files.settings));
   answer(ipcChannels.settingsSet, ({ key, value }) => writePageSetting(files.settings, key, value));

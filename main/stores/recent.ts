@@ -51,15 +51,14 @@ export const keepExistingFiles = async (entries: RecentFile[]): Promise<RecentFi
   return found;
 };
 
-/** Puts the document first, once, and gives the new list. */
+/** Puts the document first, once. */
 export const addRecentFile = (
   file: string,
   { path, title, digest }: RecentFileRequest & Pick<RecentEntry, "digest">,
   now: Date,
-): Promise<RecentFile[]> =>
+): Promise<void> =>
   withFileLock(file, async () => {
     const others = (await readRecentEntries(file)).filter((entry) => entry.path !== path);
     const entries = [{ path, title, openedAt: now.toISOString(), digest }, ...others].slice(0, limit);
     await atomicWriteFile(file, toJson(entries));
-    return entries;
   });

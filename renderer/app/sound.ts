@@ -259,20 +259,30 @@ export function plugInstrumentIn(): readonly End[] {
       ({ gain }) => gain,
       (gain) => getEngine().setInputGain(gain),
     ),
-    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, holdLiveInput),
-    observe(audioInputStore, ({ isLiveOn }) => isLiveOn, hearInput),
+    ...followLiveInput(),
     observe(scoreStore, ({ selection }) => selection.focus.trackIndex, hearInput),
     followAudioInputDevices(),
   ];
 }
 
-async function holdLiveInput(isLiveOn: boolean): Promise<void> {
-  if (!isLiveOn) releaseAudioInput("live");
-  else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
+/** Live input rests while no song is open: nothing on the start screen would tell of it. */
+const isLiveInputHeard = (): boolean =>
+  audioInputStore.getState().isLiveOn && !windowStore.getState().isStartScreen;
+
+function followLiveInput(): readonly End[] {
+  let isHeard = false;
+  const follow = async () => {
+    if (isLiveInputHeard() === isHeard) return;
+    isHeard = !isHeard;
+    hearInput();
+    if (!isHeard) releaseAudioInput("live");
+    else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
+  };
+  void follow();
+  return [audioInputStore.subscribe(follow), windowStore.subscribe(follow)];
 }
 
 /** Through the pedals of the track at the cursor. */
 function hearInput(): void {
-  const { isLiveOn } = audioInputStore.getState();
-  getEngine().setLiveInput(isLiveOn ? scoreStore.getState().selection.focus.trackIndex : null);
+  getEngine().setLiveInput(isLiveInputHeard() ? scoreStore.getState().selection.focus.trackIndex : null);
 }

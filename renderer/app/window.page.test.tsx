@@ -176,6 +176,22 @@ test("a title that is typed and taken back leaves the song as saved", async () =
   expect(host.titles.at(-1)).toMatchObject({ dirty: false });
 });
 
+test("a new song takes the keyboard from the title that was being typed", async () => {
+  await open("q q q q");
+  await scoreIsShown();
+  await act(() => page.getByRole("tab", { name: "Song" }).click());
+  await act(() => page.getByLabelText("Title", { exact: true }).click());
+  await act(() => userEvent.keyboard("a"));
+  await choose("file.new");
+  await act(() => page.getByRole("button", { name: "Don’t Save" }).click());
+  await eventually(() => expect(titleNow()).toBe("Untitled Song"));
+  await act(() => userEvent.keyboard("5"));
+  expect(titleNow()).toBe("Untitled Song");
+  expect(scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes[0]).toMatchObject({
+    fret: 5,
+  });
+});
+
 test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await open("q q q q", { dirty: true });
   await edit("precious");

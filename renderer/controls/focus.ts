@@ -80,11 +80,14 @@ export function isTextContext(target: EventTarget | null): boolean {
 }
 
 /** Lets the field that is being typed in hand over its text, as leaving it does. It keeps the focus. */
-export function commitFocusedField(): void {
+export const commitFocusedField = (): void => leaveField()?.focus();
+
+/** Takes the keyboard from the field that is being typed in, which hands over its text. Gives that field. */
+export function leaveField(): HTMLElement | null {
   const { activeElement } = document;
-  if (!(activeElement instanceof HTMLElement) || !isTextContext(activeElement)) return;
+  if (!(activeElement instanceof HTMLElement) || !isTextContext(activeElement)) return null;
   activeElement.blur();
-  activeElement.focus();
+  return activeElement;
 }
 
 /**

@@ -26,6 +26,7 @@ export {
   commitFocusedField,
   handBackFocus,
   isTextContext,
+  leaveField,
   moveToRegion,
   moveWithinRegion,
   observeTyping,

@@ -9,7 +9,7 @@ import { open, startAfresh } from "./testing/open-song.ts";
 
 startAfresh();
 
-test("the next note takes over the length of the one under the cursor, and keeps it on rests", () => {
+test("the next note takes over the length of the one under the cursor, and keeps it on rests of the same song", () => {
   onTestFinished(followNoteLength());
   open("e. s rq q q");
   const nextAt = (beatIndex: number) => {
@@ -20,6 +20,8 @@ test("the next note takes over the length of the one under the cursor, and keeps
   expect(nextAt(0)).toEqual(["eighth", 1]);
   expect(nextAt(1)).toEqual(["sixteenth", 0]);
   expect(nextAt(2)).toEqual(["sixteenth", 0]);
+  open("rw");
+  expect(nextAt(0)).toEqual(["quarter", 0]);
 });
 
 test("a note that was entered in less time leaves the length of the next one as it was chosen", () => {

@@ -116,11 +116,13 @@ function plainRoom({ model, selection: { focus } }: EditState): number {
 
 /**
  * Keeps the length of the next entered note that of the note under the cursor: whenever that comes to one, or its note gets
- * longer or shorter. On a rest, and on a note that was just entered, the length stays as it was chosen. Gives the function
- * that ends this.
+ * longer or shorter. On a rest, and on a note that was just entered, the length stays as it was chosen. Another song begins
+ * with quarter notes. Gives the function that ends this.
  */
 export const followNoteLength = (): (() => void) =>
   scoreStore.subscribe((state, before) => {
+    if (state.documentInstance !== before.documentInstance)
+      uiSettingsStore.setState({ inputDuration: "quarter", inputDots: 0 });
     const now = noteLengthAt(state);
     const last = state.selection === before.selection ? (noteLengthAt(before) ?? now) : null;
     if (now && !isSameValue(now, last))

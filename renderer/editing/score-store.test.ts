@@ -153,7 +153,12 @@ test("mute, solo and tone follow their tracks", () => {
   store.apply(reorder(1, 2));
   expect(playback.getState()).toMatchObject({ mutedTracks: [0, 1], toneKnobs: { 1: 30 } });
   store.apply(reorder(1, 0));
-  expect(playback.getState()).toMatchObject({ mutedTracks: [1, 0], toneKnobs: { 0: 30 } });
+  const { mutedTracks: both, toneKnobs } = playback.getState();
+  expect([both, toneKnobs]).toEqual([[1, 0], { 0: 30 }]);
+  store.apply(reorder(1));
+  expect(playback.getState()).toMatchObject({ mutedTracks: [0], toneKnobs: {} });
+  store.undo();
+  expect(playback.getState()).toMatchObject({ mutedTracks: [1, 0], toneKnobs });
 });
 
 const three = song("q\nbass: q\ndrums: q");

@@ -15,6 +15,7 @@ import {
   type SongChange,
   type SongModel,
   selectionAfter,
+  type TrackModel,
   trackAfter,
 } from "@quavrelle/model";
 import {
@@ -22,6 +23,7 @@ import {
   type PageStore,
   type PlaybackStore,
   playbackStore,
+  type TrackMix,
   uiSettingsStore,
 } from "../state/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
@@ -142,8 +144,9 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
 
       /** Changes the song in one step; the mixer follows. */
       const changeSong = (changed: Partial<ScoreFields> & Pick<ScoreFields, "model" | "changes">) => {
+        const { tracks } = getState().model;
         setState({ ...changed, dirty: true });
-        followMixerToTracks(playback, changed.changes);
+        followMixerToTracks(playback, tracks, changed);
       };
 
       const goTo = (action: "undo" | "redo", options: StepOptions = {}) => {
@@ -246,8 +249,28 @@ function withinSong(song: SongModel, selection: Selection): Selection {
   return isSameValue(clamped, selection) ? selection : clamped;
 }
 
-function followMixerToTracks(playback: PlaybackStore, changes: readonly SongChange[]): void {
-  for (const change of changes) if (change.tracks) playback.remapTracks((index) => trackAfter(change, index));
+/** How tracks were mixed that are gone: undo brings back the very same records. */
+const mixOfGoneTracks = new WeakMap<TrackModel, TrackMix>();
+
+/** Mute, solo and tone stay with their tracks, and come back with them. */
+function followMixerToTracks(
+  playback: PlaybackStore,
+  tracks: readonly TrackModel[],
+  { model, changes }: Pick<ScoreFields, "model" | "changes">,
+): void {
+  const moves = changes.filter((change) => change.tracks);
+  if (moves.length === 0) return;
+  const places = tracks.map((_, track) =>
+    moves.reduce((at, change) => (at < 0 ? at : trackAfter(change, at)), track),
+  );
+  tracks.forEach((track, index) => {
+    if (places[index]! < 0) mixOfGoneTracks.set(track, playback.trackMix(index));
+  });
+  playback.remapTracks((index) => places[index] ?? -1);
+  model.tracks.forEach((track, index) => {
+    const mix = places.includes(index) ? undefined : mixOfGoneTracks.get(track);
+    if (mix) playback.setTrackMix(index, mix);
+  });
 }
 
 /**

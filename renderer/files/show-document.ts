@@ -1,11 +1,13 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { createPresetSong, type SongModel, type TrackPresetId } from "@quavrelle/model";
+import { leaveField } from "../controls/index.ts";
 import { type ReplaceOptions, scoreStore } from "../editing/index.ts";
 import { dialogStore, getTranslator, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 
 /** Makes the song the open document, shown in the editor, with nothing left over from the one before. */
 export function showDocument(song: SongModel, options?: ReplaceOptions): void {
-  // Both would act on the document that was open.
+  // All of these would act on the document that was open, and keys are for the score now.
+  leaveField();
   dialogStore.setState({ open: null });
   windowStore.setState({ newerWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
   scoreStore.replaceDocument(song, options);

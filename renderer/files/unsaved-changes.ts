@@ -20,6 +20,7 @@ import { returnToWelcome } from "./show-document.ts";
 export function confirmReplace(replace: () => void, request = nextRequest()): void {
   if (request < newestHere) return;
   newestHere = request;
+  commitFocusedField();
   takeStore.getState().take?.write();
   if (!scoreStore.getState().dirty) {
     replace();

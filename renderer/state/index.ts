@@ -18,7 +18,7 @@ export {
   type SettingsKeys,
 } from "./page-store.ts";
 export { noteName, toneName, tonicName } from "./pitch-names.ts";
-export { createPlaybackStore, type PlaybackStore, playbackStore } from "./playback-store.ts";
+export { createPlaybackStore, type PlaybackStore, playbackStore, type TrackMix } from "./playback-store.ts";
 export {
   initializeSettingsSync,
   keptStore,

@@ -15,10 +15,20 @@ interface PlaybackFields {
   readonly isCountInOn: boolean;
 }
 
+/** How one track is mixed beside the song. */
+export interface TrackMix {
+  readonly isMuted: boolean;
+  readonly isSolo: boolean;
+  readonly tone: number | undefined;
+}
+
 interface PlaybackActions {
   toggleTrackMute(trackIndex: number): void;
   toggleTrackSolo(trackIndex: number): void;
   setTrackTone(trackIndex: number, value: number): void;
+  trackMix(trackIndex: number): TrackMix;
+  /** For a track that isn't mixed yet. */
+  setTrackMix(trackIndex: number, mix: TrackMix): void;
   /** Carries mute, solo and tone along when tracks move; −1 stands for a track that is gone. */
   remapTracks(newIndexOf: (oldIndex: number) => number): void;
   setIsPlaying(isPlaying: boolean): void;
@@ -52,6 +62,17 @@ export const createPlaybackStore = (): PlaybackStore =>
         setState(({ soloTracks }) => ({ soloTracks: toggleMembership(soloTracks, trackIndex) })),
       setTrackTone: (trackIndex, value) =>
         setState(({ toneKnobs }) => ({ toneKnobs: { ...toneKnobs, [trackIndex]: value } })),
+      trackMix: (trackIndex) => {
+        const { mutedTracks, soloTracks, toneKnobs } = getState();
+        const [isMuted, isSolo] = [mutedTracks.includes(trackIndex), soloTracks.includes(trackIndex)];
+        return { isMuted, isSolo, tone: toneKnobs[trackIndex] };
+      },
+      setTrackMix: (trackIndex, { isMuted, isSolo, tone }) =>
+        setState(({ mutedTracks, soloTracks, toneKnobs }) => ({
+          mutedTracks: isMuted ? [...mutedTracks, trackIndex] : mutedTracks,
+          soloTracks: isSolo ? [...soloTracks, trackIndex] : soloTracks,
+          toneKnobs: tone === undefined ? toneKnobs : { ...toneKnobs, [trackIndex]: tone },
+        })),
       remapTracks: (newIndexOf) => {
         const { mutedTracks, soloTracks, toneKnobs } = getState();
         const remapped = {
