@@ -84,6 +84,8 @@ export const commitFocusedField = (): void => leaveField()?.focus();
 
 /** Takes the keyboard from the field that is being typed in, which hands over its text. Gives that field. */
 export function leaveField(): HTMLElement | null {
+  // Songs are opened without a page as well, in tests.
+  if (!globalThis.document) return null;
   const { activeElement } = document;
   if (!(activeElement instanceof HTMLElement) || !isTextContext(activeElement)) return null;
   activeElement.blur();
