@@ -161,14 +161,22 @@ test("lists that grow are counted; their details are missing only when more has 
 });
 
 test("tracks that come and go are named, and those that stay are compared", () => {
-  const band = song("q | w\nbass: q | w\ndrums: q | w");
-  const [guitar, , drums] = withFields(band, { "tracks[2].volume": 8 }).tracks;
+  const band = song("q | w\nbass: q | w\ndrums: q@3 | w");
+  const [guitar, , drums] = withFields(band, {
+    "tracks[2].volume": 8,
+    "tracks[2].bars[0].voices[0].beats[0].notes[0].articulation": 7,
+  }).tracks;
   const diff = summarizeEditDiff(band, {
     ...band,
     tracks: [guitar!, drums!, ...song("piano: q | w").tracks],
   });
   expect(diff).toMatchObject({
-    entries: [{ removed: "Bass" }, { added: "Piano" }, { path: "tracks[1].volume" }],
+    entries: [
+      { removed: "Bass" },
+      { added: "Piano" },
+      { path: "tracks[1].volume" },
+      { before: { value: "Snare" }, after: { value: "Closed Hi-Hat" } },
+    ],
     omittedDetail: false,
   });
 });

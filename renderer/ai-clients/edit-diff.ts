@@ -68,14 +68,16 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     if (entries.length === MAX_ENTRIES) truncated = true;
     else entries.push(entry);
   };
-  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) =>
+  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) => {
+    const { index = 0, oldIndex = index } = path[0]!;
     push({
       path: pathText(path),
       location: locationOf(place),
       field,
-      before: diffValue(written(before, path, from)),
-      after: diffValue(written(after, path, to)),
+      before: diffValue(written(before.tracks[oldIndex], path, from)),
+      after: diffValue(written(after.tracks[index], path, to)),
     });
+  };
 
   const compare = (a: unknown, b: unknown, path: Path): void => {
     if (truncated || Object.is(a, b)) return;
@@ -143,7 +145,9 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
       if (!places.includes(to)) say(to, "added", track);
     });
     const stayed = places.flatMap((to, from) =>
-      to === undefined ? [] : [{ old: a[from]!, now: b[to]!, path: entryAt(to) }],
+      to === undefined
+        ? []
+        : [{ old: a[from]!, now: b[to]!, path: [{ ...entryAt(to)[0]!, oldIndex: from }] }],
     );
     // The notes come last: they may have more changes than there is room for.
     for (const { old, now, path } of stayed) compare({ ...old, bars: now.bars }, now, path);
@@ -167,6 +171,8 @@ interface Step {
   readonly index?: number;
   /** What the user calls that entry. */
   readonly number?: number;
+  /** Where a track was before the edit. */
+  readonly oldIndex?: number;
 }
 
 /** Where the longer list has more than the shorter one; undefined when that isn't all they differ in. */
@@ -260,9 +266,9 @@ function diffValue(value: unknown): DiffValue {
  * The song keeps numbers, codes and records where musicians write "3/4", "E Minor" or "Snare".
  */
 
-/** The value as musicians write it, or as it is. The way to a note begins with its track. */
-const written = ({ tracks }: SongModel, path: Path, value: unknown): unknown =>
-  (value !== undefined && writerAt(path)?.(value as never, tracks[path[0]?.index ?? 0])) || value;
+/** The value as musicians write it, or as it is. */
+const written = (track: TrackModel | undefined, path: Path, value: unknown): unknown =>
+  (value !== undefined && writerAt(path)?.(value as never, track)) || value;
 
 /** Undefined where musicians have no way of their own to write the value. */
 const writerAt = (path: Path): Writer | undefined => WRITERS[`${path.at(-2)?.key}.${path.at(-1)?.key}`];
