@@ -193,8 +193,13 @@ const isSound = (beats: readonly BeatModel[]): boolean =>
 /** Nothing but the beats, on an instrument for their first note. */
 function songOf(beats: readonly BeatModel[]): SongModel {
   const first = beats.find((beat) => beat.notes.length > 0)?.notes[0];
-  const track: TrackModel = { name: "", midiProgram: 0, bars: [{ voices: [{ beats }] }] };
-  return { title: "", tempoBpm: 120, masterBars: [{}], tracks: [{ ...track, ...instrumentFor(first) }] };
+  // More may be copied than one bar can hold.
+  const bars = Array.from({ length: Math.ceil(beats.length / COUNT_LIMIT) || 1 }, (_, index) => ({
+    voices: [{ beats: beats.slice(index * COUNT_LIMIT, (index + 1) * COUNT_LIMIT) }],
+  }));
+  const track: TrackModel = { name: "", midiProgram: 0, bars };
+  const masterBars = bars.map(() => ({}));
+  return { title: "", tempoBpm: 120, masterBars, tracks: [{ ...track, ...instrumentFor(first) }] };
 }
 
 function instrumentFor(note: NoteModel | undefined): Partial<TrackModel> {

@@ -108,6 +108,11 @@ test.each([
   ["a pitch above all", beat({ notes: [{ octave: 10, tone: 8 }] })],
 ])("%s is no copy", (_, text) => expect(parsePayload(text)).toBeNull());
 
+test("more beats can be copied than one bar can hold", () => {
+  const model = song(Array(300).fill("s ".repeat(16)).join("| "));
+  expect(parsePayload(copyOf(model, at(0), at(299, 15)))?.beats).toHaveLength(4800);
+});
+
 test.each([
   ["a beat over rests takes its time", "q@2:5", "rw | q", at(0), "q@2:5 rh rq | q", at(0)],
   ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],

@@ -41,8 +41,11 @@ export const isCount = (value: unknown, low: number): value is number =>
  */
 export const COUNT_LIMIT = 1000;
 
-/** The most bars that a song has, and beats that a bar has: more hours and notes than anybody writes into one. */
-export const LENGTH_LIMIT = 20_000;
+/** The most bars that a song has: more hours than anybody writes into one. */
+export const BAR_LIMIT = 20_000;
+
+/** The most beats that a voice has in one bar, twice as many as the longest bar has sixty-fourths. */
+export const BEAT_LIMIT = 4096;
 
 /** The most characters that any text of a song has: some pages, and few enough to be drawn at once. */
 export const MAX_TEXT_LENGTH = 10_000;

@@ -74,13 +74,14 @@ import {
 import type { PercussionArticulation, TrackModel } from "../records/track.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
 import {
+  BAR_LIMIT,
+  BEAT_LIMIT,
   COUNT_LIMIT,
   clamp,
   isCount,
   isIntegerInRange,
   isNumberInRange,
   isRecord,
-  LENGTH_LIMIT,
 } from "../values.ts";
 import {
   anything,
@@ -258,7 +259,7 @@ const bar = remembered(
   vitalRecord<BarModel>(
     {
       voices: need(
-        sequenceOf(vitalRecord<VoiceModel>({ beats: need(sequenceOf(beat, LENGTH_LIMIT)) }, "beats")),
+        sequenceOf(vitalRecord<VoiceModel>({ beats: need(sequenceOf(beat, BEAT_LIMIT)) }, "beats")),
       ),
       simileMark: word(SIMILE_MARKS),
       displayScale,
@@ -301,7 +302,7 @@ const track = vitalRecord<TrackModel>({
   midiProgram: need(vital(isPitch)),
   ...each(number(0, 16), "volume", "balance"),
   tuning: vital((value) => Array.isArray(value) && value.length <= COUNT_LIMIT && value.every(isPitch)),
-  bars: need(sequenceOf(bar, LENGTH_LIMIT)),
+  bars: need(sequenceOf(bar, BAR_LIMIT)),
   midiBank: integer(0, 128 * 128 - 1),
   ...each(text, "tuningName", "color"),
   ...each(plain, "capo", "standardNotationLineCount", "defaultSystemsLayout"),
@@ -309,7 +310,7 @@ const track = vitalRecord<TrackModel>({
   ...each(flag, "showTablature", "showStandardNotation", "showSlash", "showNumbered"),
   isVisibleOnMultiTrack: flag,
   ...each(integer(-127, 127), "displayTransposition", "transposition"),
-  ...each(listOf(plain, LENGTH_LIMIT), "systemsLayout", "systemBreaks"),
+  ...each(listOf(plain, BAR_LIMIT), "systemsLayout", "systemBreaks"),
   percussionArticulations: sequenceOf(articulation),
   chords: listOf(chord),
   pedalboard: anything,
@@ -347,10 +348,10 @@ const song = vitalRecord<SongModel>({
   ...each(text, "subtitle", "artist", "album", "words", "music", "copyright", "notices"),
   ...each(text, "instructions", "tab", "tempoLabel"),
   tempoBpm: tempo(Number.isFinite, Number.POSITIVE_INFINITY),
-  masterBars: need(sequenceOf(masterBar, LENGTH_LIMIT)),
+  masterBars: need(sequenceOf(masterBar, BAR_LIMIT)),
   tracks: need(sequenceOf(track)),
   defaultSystemsLayout: plain,
-  ...each(listOf(plain, LENGTH_LIMIT), "systemsLayout", "systemBreaks"),
+  ...each(listOf(plain, BAR_LIMIT), "systemsLayout", "systemBreaks"),
   ...each(flag, "chordDiagramsOnTop", "chordDiagramsInScore", "displayTuning", "hideDynamics"),
   ...each(flag, "useSystemSignSeparator", "extendBarLines", "hideUselessRests", "hideTupletBracket"),
   multiTrackMultiBarRest: flag,
