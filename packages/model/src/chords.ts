@@ -9,6 +9,21 @@ export const showsDiagram = ({ showDiagram, strings }: Chord): boolean =>
   showDiagram !== false && strings?.some((fret) => fret >= 0) === true;
 
 /**
+ * The outer strings that a finger across the neck stops at a fret: as many as possible without one that sounds lower.
+ * The same string twice where there is no barre.
+ */
+export function barredStrings(strings: readonly number[], fret: number): readonly [number, number] {
+  let widest: readonly [number, number] = [0, 0];
+  for (const [start, from] of strings.entries()) {
+    if (from !== fret) continue;
+    const lower = strings.findIndex((other, index) => index > start && other >= 0 && other < fret);
+    const end = strings.slice(0, lower < 0 ? undefined : lower).lastIndexOf(fret);
+    if (end - start > widest[1] - widest[0]) widest = [start, end];
+  }
+  return widest;
+}
+
+/**
  * The first of each chord of a track, by a key that chords of other tracks share when they have the same name and the
  * same frets.
  */

@@ -1,5 +1,5 @@
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
-export { findDiagram, isSameChordName, showsDiagram, trackChords } from "./chords.ts";
+export { barredStrings, findDiagram, isSameChordName, showsDiagram, trackChords } from "./chords.ts";
 export { dynamicsAt, dynamicsOfNewNote, leadingVoice } from "./dynamics.ts";
 export {
   type BeatSplice,

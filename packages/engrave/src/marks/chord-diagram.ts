@@ -1,4 +1,4 @@
-import { type Chord, showsDiagram } from "@quavrelle/model";
+import { barredStrings, type Chord, showsDiagram } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { glyph, glyphHeight, line, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -54,21 +54,6 @@ export function emitChordDiagram(request: ChordDiagramRequest): readonly Primiti
     return [bar(stringX(first), rowY(fret), stringX(last) - stringX(first), height)];
   });
   return [...name, ...marks, ...stringLines, nut, ...fretLines, ...dots, ...barres];
-}
-
-/**
- * The outer strings that a finger across the neck stops at a fret: as many as possible without one that sounds lower.
- * The same string twice where there is no barre.
- */
-function barredStrings(strings: readonly number[], fret: number): readonly [number, number] {
-  let widest: readonly [number, number] = [0, 0];
-  for (const [start, from] of strings.entries()) {
-    if (from !== fret) continue;
-    const lower = strings.findIndex((other, index) => index > start && other >= 0 && other < fret);
-    const end = strings.slice(0, lower < 0 ? undefined : lower).lastIndexOf(fret);
-    if (end - start > widest[1] - widest[0]) widest = [start, end];
-  }
-  return widest;
 }
 
 interface ChordDiagramRequest {

@@ -87,6 +87,11 @@ describe("edits that the file holds", () => {
       '<KeyNote step="F" accidental="Sharp"/><BassNote step="C" accidental="Sharp"/>',
     ],
     [
+      "a chord with a barre that leaves out a string",
+      onBeat({ chord: { name: "C", firstFret: 3, strings: [3, 5, 5, 5, 3, -1], barreFrets: [3] } }),
+      '<Position finger="Index" fret="1" string="1"/><Position finger="Index" fret="1" string="5"/></Fingering>',
+    ],
+    [
       "a soft grace note in one beat",
       onBeat({
         dynamics: "pp",
@@ -350,6 +355,14 @@ test("the pedal and the sounds of a piano may stand at either hand", async () =>
     { soundChanges },
     { sustainPedals: [{ position: 0.75, type: "up" }] },
   ]);
+});
+
+test("a renamed chord gets the notes of its name, unless that says the same", async () => {
+  const before = withFields(music, { [`${FIRST_BEATS}[0].chord`]: { ...chord, name: "F#m7" } });
+  const keyAfter = async (name: string) =>
+    matches(await exported(before, fields({ [`${FIRST_BEATS}[0].chord.name`]: name })), /<KeyNote (.*?)\/>/g);
+  expect(await keyAfter("F♯m7")).toEqual(['step="F" accidental="Sharp"']);
+  expect(await keyAfter("B♭m7")).toEqual(['step="B" accidental="Flat"']);
 });
 
 test("a typed grace note is one beat of the file, not two", async () => {

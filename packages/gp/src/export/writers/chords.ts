@@ -1,4 +1,4 @@
-import { type Chord, isSameValue } from "@quavrelle/model";
+import { barredStrings, type Chord, isSameChordName, isSameValue } from "@quavrelle/model";
 import { parseIntSafe } from "../../gpif/values.ts";
 import { CHORD_LISTS, parseDiagramCollection } from "../../import/chords.ts";
 import {
@@ -10,7 +10,7 @@ import {
   withChildElements,
 } from "../../xml/edit.ts";
 import type { XmlElement } from "../../xml/parse.ts";
-import { withChildAt, withProperty } from "../fields.ts";
+import { withChild, withChildAt, withProperty } from "../fields.ts";
 import { withStaves } from "../instruments.ts";
 
 /** The chords that the beats of a track may name. Each staff has its own list; new ones go into all of them. */
@@ -37,7 +37,7 @@ export class ChordLibrary {
 
     const id = String(Math.max(-1, ...[...this.#chords.keys()].map((other) => parseIntSafe(other, -1))) + 1);
     const isRenamed = known !== undefined && isSameValue({ ...known, name: chord.name }, chord);
-    const item = isRenamed ? this.#items.get(present!)! : newItem(chord);
+    const item = isRenamed ? renamed(this.#items.get(present!)!, known, chord) : newItem(chord);
     this.#chords.set(id, chord);
     this.#added.push(setAttribute(setAttribute(item, "id", id), "name", chord.name));
     return id;
@@ -86,23 +86,29 @@ const ACCIDENTALS: Readonly<Record<string, string>> = { "": "Natural", "#": "Sha
 const noteElement = (name: string, [, step, accidental]: readonly string[]): string =>
   `<${name} step="${step}" accidental="${ACCIDENTALS[accidental!]}"/>`;
 
-function newItem(chord: Chord): XmlElement {
-  const key = new RegExp(`^${STEP}`).exec(chord.name) ?? ["", "C", ""];
-  const bass = new RegExp(`/${STEP}$`).exec(chord.name) ?? key;
-  const notes = elementOf(`<Chord>${noteElement("KeyNote", key)}${noteElement("BassNote", bass)}</Chord>`);
-  return newElement("Item", chord.strings ? [diagramOf(chord, chord.strings), notes] : [notes]);
+const newItem = (chord: Chord): XmlElement =>
+  newElement("Item", [...(chord.strings ? [diagramOf(chord, chord.strings)] : []), notesOf(chord)]);
+
+/** The item of a chord under another name, with other notes unless that says the same chord. */
+const renamed = (item: XmlElement, before: Chord, chord: Chord): XmlElement =>
+  isSameChordName(before.name, chord.name) ? item : withChild(item, "Chord", notesOf(chord));
+
+function notesOf({ name }: Chord): XmlElement {
+  const plain = name.replaceAll("♯", "#").replaceAll("♭", "b");
+  const key = new RegExp(`^${STEP}`).exec(plain) ?? ["", "C", ""];
+  const bass = new RegExp(`/${STEP}$`).exec(plain) ?? key;
+  return elementOf(`<Chord>${noteElement("KeyNote", key)}${noteElement("BassNote", bass)}</Chord>`);
 }
 
-/** A finger that stands at several places makes a barre from the second on. */
 function diagramOf(chord: Chord, strings: readonly number[]): XmlElement {
-  const { barreFrets = [], firstFret = 1 } = chord;
-  const baseFret = firstFret - 1;
-  const frets = strings
-    .map((fret, index) => ({ fret, string: strings.length - 1 - index }))
-    .filter(({ fret }) => fret >= 0)
-    .map(({ fret, string }) => `<Fret string="${string}" fret="${fret - baseFret}"/>`);
-  const positions = [...barreFrets.slice(0, 1), ...barreFrets].map(
-    (fret) => `<Position finger="Index" fret="${fret - baseFret}" string="0"/>`,
+  const baseFret = (chord.firstFret ?? 1) - 1;
+  const inFile = (index: number): number => strings.length - 1 - index;
+  const frets = strings.flatMap((fret, index) =>
+    fret < 0 ? [] : `<Fret string="${inFile(index)}" fret="${fret - baseFret}"/>`,
+  );
+  const positions = barrePositions(chord, strings).map(
+    ({ finger, fret, index }) =>
+      `<Position finger="${finger}" fret="${fret - baseFret}" string="${inFile(index)}"/>`,
   );
   const flags = [
     ["ShowDiagram", chord.showDiagram],
@@ -113,4 +119,20 @@ function diagramOf(chord: Chord, strings: readonly number[]): XmlElement {
     `<Diagram stringCount="${strings.length}" fretCount="5" baseFret="${baseFret}" barsStates="1 1 1 1 1">` +
       `${frets.join("")}<Fingering>${positions.join("")}</Fingering>${flags.join("")}</Diagram>`,
   );
+}
+
+const FINGERS = ["Index", "Middle", "Ring", "Pinky"] as const;
+
+/** A finger makes a barre from its second string on: it stands at the outer ones, and between them when that counts. */
+function barrePositions({ barreFrets = [] }: Chord, strings: readonly number[]) {
+  return [...new Set(barreFrets)].flatMap((fret, barre) => {
+    const [last, first] = barredStrings(strings, fret);
+    const count = barreFrets.filter((other) => other === fret).length + 1;
+    const between = [...strings.keys()].filter(
+      (index) => index > last && index < first && strings[index] === fret,
+    );
+    const held = [first, ...between.slice(0, Math.max(0, count - 2))];
+    while (held.length < count) held.push(last);
+    return held.map((index) => ({ finger: FINGERS[barre] ?? FINGERS[0], fret, index }));
+  });
 }
