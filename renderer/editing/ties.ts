@@ -87,16 +87,14 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
 
 /** Whether a tie of the note would lead from that beat, or from a grace note of its own. */
 function goesOnWith(
-  { tracks }: SongModel,
+  model: SongModel,
   address: BeatAddress,
   note: NoteModel,
   before: BeatAddress | undefined,
 ): boolean {
-  const source = tieSource(tracks[address.trackIndex]!.bars, address, note)?.place;
-  return (
-    source !== undefined &&
-    (source === address || (source.barIndex === before?.barIndex && source.beatIndex === before.beatIndex))
-  );
+  const isSame = (other: NoteModel | GraceNoteModel) => noteIdentityKey(other) === noteIdentityKey(note);
+  const notesBefore = (before && getBeat(model, before)?.notes) ?? [];
+  return notesBefore.some(isSame) || graceStepsOf(getBeat(model, address)?.grace).flat().some(isSame);
 }
 
 /** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */
