@@ -25,8 +25,8 @@ import {
   toMainBeat,
   trackKind,
   tupletAt,
+  updateTrack,
   voiceAt,
-  voiceBeatOffsetTicks,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
@@ -47,30 +47,39 @@ export const pasteBeats =
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const start = { ...toMainBeat(selection.focus), barIndex, beatIndex };
     const track = model.tracks[start.trackIndex];
-    const beats = track && prepareBeatsForPaste(payload.beats, payload, track);
-    if (!track || !beats?.length) return null;
-    const voices = payload.voices?.map((voice) => prepareBeatsForPaste(voice, payload, track) ?? []) ?? [];
-    const own = voices[start.voiceIndex] ?? [];
-    const written = writeBeats(model, track.bars, start, own.length > 0 ? own : beats);
-    const splices = [...written.splices];
-    let { bars } = written;
-    for (const [voiceIndex, others] of own.length > 0 ? voices.entries() : []) {
-      if (voiceIndex === start.voiceIndex || others.length === 0) continue;
-      const time = voiceBeatOffsetTicks(voiceAt(model, start)!.beats, beatIndex);
-      const { at, ahead } = cutAt(voiceAt(model, { ...start, voiceIndex })?.beats ?? [], time);
+    const time = sumOf(voiceAt(model, start)?.beats.slice(0, beatIndex) ?? []);
+    const splices: BeatSplice[] = [];
+    let { bars = [] } = track ?? {};
+    let last: BeatOfTrack = start;
+    for (const [voiceIndex, copied] of voicesToPaste(payload, start.voiceIndex)) {
+      const beats = track && prepareBeatsForPaste(copied, payload, track);
+      if (!beats?.length) return null;
+      const isOwn = voiceIndex === start.voiceIndex;
+      const old = voiceAt(model, { ...start, voiceIndex })?.beats ?? [];
+      const { at, ahead } = isOwn ? { at: beatIndex, ahead: [] } : cutAt(old, time);
       const place = { ...start, voiceIndex, beatIndex: at };
-      const beside = writeBeats(model, bars, place, [...ahead, ...others], true);
-      splices.push(...beside.splices);
-      bars = beside.bars;
+      const written = writeBeats(model, bars, place, [...ahead, ...beats], !isOwn);
+      ({ bars, last } = written);
+      splices.push(...written.splices);
     }
-    const changed = { ...model, tracks: model.tracks.with(start.trackIndex, { ...track, bars }) };
+    const changed = updateTrack(model, start.trackIndex, (old) => ({ ...old, bars }));
     return {
       model: lengthenSong(changed, bars.length),
-      selection: collapseTo({ ...start, ...written.last }),
+      selection: collapseTo({ ...start, ...last }),
       label: "command.paste",
       change: { beats: splices },
     };
   };
+
+/** What goes into which voice, the cursor's own at last. Whole bars bring all, unless they have none like that. */
+function voicesToPaste(
+  { beats, voices = [] }: BeatClipboardPayload,
+  own: number,
+): readonly (readonly [voiceIndex: number, beats: Beats])[] {
+  if (!voices[own]?.length) return [[own, beats]];
+  const others = [...voices.entries()].filter(([index, voice]) => index !== own && voice.length > 0);
+  return [...others, [own, voices[own]]];
+}
 
 /*
  * Where the beats go.
@@ -127,10 +136,12 @@ function writeBeats(
 interface Written {
   readonly bars: readonly BarModel[];
   /** Where the last beat went. */
-  readonly last: { readonly barIndex: number; readonly beatIndex: number };
+  readonly last: BeatOfTrack;
   /** What made way for them. */
   readonly splices: readonly BeatSplice[];
 }
+
+type BeatOfTrack = Pick<BeatAddress, "barIndex" | "beatIndex">;
 
 type Beats = readonly BeatModel[];
 
