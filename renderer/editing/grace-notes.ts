@@ -49,7 +49,6 @@ import {
   isTaken,
   isValidArticulation,
   isValidPitch,
-  stringNoteAtCursor,
 } from "./notes-that-fit.ts";
 import { isPlainRest, restsLasting } from "./rests.ts";
 import { copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
@@ -268,14 +267,6 @@ export const setGraceTransition =
         slide: isSlide ? { out: transition } : undefined,
       });
     });
-
-/** What the keys of hammer-ons and slides do on a grace note: it leads on in the next of these ways, or in none. */
-export const cycleGraceTransition =
-  (...ways: readonly GraceTransition[]): EditCommand =>
-  (state) => {
-    const note = stringNoteAtCursor(state.model, state.selection);
-    return note && setGraceTransition(ways[ways.indexOf(graceTransitionOf(note)) + 1] ?? "none")(state);
-  };
 
 export function graceTransitionOf(note: GraceNoteModel): GraceTransition {
   if (note.hammerPullToNext) return "hammer";

@@ -25,7 +25,7 @@ import {
   type Vibrato,
   withField,
 } from "@quavrelle/model";
-import { cycleGraceTransition } from "./grace-notes.ts";
+import { setGraceTransition } from "./grace-notes.ts";
 import { stringNoteAtCursor } from "./notes-that-fit.ts";
 import {
   applyToNotes,
@@ -91,11 +91,11 @@ interface FlagRow {
  * follows it, and a grace note to the next one or its beat.
  */
 export const toggleHammerPull = (): EditCommand => (state) => {
-  if (state.selection.focus.isGrace) return cycleGraceTransition("hammer")(state);
-  const leading = notesThatLead(state);
-  return leading.every((note) => note.hammerPullToNext)
+  const isOn = leadingNotes(state).every((note) => note.hammerPullToNext);
+  if (state.selection.focus.isGrace) return setGraceTransition(isOn ? "none" : "hammer")(state);
+  return isOn
     ? setNoteFlagEffect("hammerPull", false)(state)
-    : setOnNotes(state, leading, "hammerPullToNext", true, "command.hammerPull");
+    : setOnNotes(state, notesThatLead(state), "hammerPullToNext", true, "command.hammerPull");
 };
 
 /** The selected notes on strings that can lead on to another, or the grace note under the cursor. */
@@ -200,11 +200,16 @@ export const setFingering =
     return editResult(state, model, "command.fingering");
   };
 
-/** How the notes slide away. A slide into the note stays; one to the next note leads out of no range. */
+/**
+ * How the notes slide away. A slide into the note stays; one to the next note leads out of no range. A grace note can only
+ * slide to the next one or to its beat.
+ */
 export const setSlideOut =
   (out: SlideOut | null): EditCommand =>
   (state) => {
-    const targets = leadsToNext(out ?? undefined) ? notesThatLead(state) : collectStringNoteTargets(state);
+    const toNext = out && leadsToNext(out) ? out : null;
+    if (state.selection.focus.isGrace) return setGraceTransition(toNext ?? "none")(state);
+    const targets = toNext ? notesThatLead(state) : collectStringNoteTargets(state);
     return applyToNotes(state, targets, "command.slide", (note) => withSlideOut(note, out));
   };
 
@@ -214,9 +219,7 @@ export function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
 }
 
 export const cycleSlide = (): EditCommand => (state) =>
-  state.selection.focus.isGrace
-    ? cycleGraceTransition("shift", "legato")(state)
-    : setSlideOut(nextSlideOut(collectStringNoteTargets(state)[0]?.slide?.out))(state);
+  setSlideOut(nextSlideOut(leadingNotes(state)[0]?.slide?.out))(state);
 
 /** From "shift" to "legato" to none; any other slide becomes "shift". */
 const nextSlideOut = (present: SlideOut | undefined): SlideOut | null => {
