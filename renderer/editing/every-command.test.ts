@@ -1,3 +1,4 @@
+import { createTranslator, loadLanguage, type MessageKey } from "@quavrelle/i18n";
 import {
   type BeatAddress,
   type BeatModel,
@@ -16,7 +17,12 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { createScoreStore } from "./score-store.ts";
-import type { CommandSamples } from "./testing/samples.ts";
+import { samples as beats } from "./testing/beats-samples.ts";
+import { samples as clipboard } from "./testing/clipboard-samples.ts";
+import { samples as cursor } from "./testing/cursor-samples.ts";
+import { samples as notes } from "./testing/notes-samples.ts";
+import type { CommandName, CommandSamples } from "./testing/samples.ts";
+import { samples as structure } from "./testing/structure-samples.ts";
 
 /*
  * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
@@ -24,13 +30,17 @@ import type { CommandSamples } from "./testing/samples.ts";
  * it went.
  */
 
-const modules = import.meta.glob<{ samples: CommandSamples }>("./testing/*-samples.ts", { eager: true });
-const commands = [
-  ["fillBarWithRests", fc.constant(fillBarWithRests())] as const,
-  ...Object.values(modules).flatMap(({ samples }) => Object.entries(samples)),
-];
+const samples = {
+  fillBarWithRests: fc.constant(fillBarWithRests()),
+  ...beats,
+  ...clipboard,
+  ...cursor,
+  ...notes,
+  ...structure,
+} satisfies CommandSamples & Readonly<Record<CommandName, unknown>>;
 
-test("all commands are found", () => expect(commands.length).toBeGreaterThan(100));
+await loadLanguage("en");
+const { t } = createTranslator("en", () => {});
 
 const songs: Readonly<Record<string, SongModel>> = {
   guitar: song(`
@@ -70,7 +80,7 @@ const selection = fc.oneof(
 const edit = fc.record({
   selection: fc.option(selection, { nil: undefined }),
   edit: fc.oneof(
-    ...commands.map(([name, arbitrary]) =>
+    ...Object.entries(samples).map(([name, arbitrary]) =>
       arbitrary.map((command) => ({ command, toString: () => name, [fc.toStringMethod]: () => name })),
     ),
   ),
@@ -115,9 +125,11 @@ function applyAndCheck(
   expectToldPlaces(store, () => {
     isApplied = store.apply(command, Date.now(), { reflow });
   });
-  const { model } = store.getState();
+  const { model, undoStack } = store.getState();
   expect(model !== before, "a command changes the song exactly when it applies").toBe(isApplied);
   if (!isApplied) return;
+  const label = undoStack.at(-1)!.label as MessageKey;
+  expect(t(label), "the history names it").not.toBe(label);
   deepFreeze(model);
   expect(validationErrors(validateSong(model))).toEqual([]);
   expectOwnRecords(model);

@@ -14,7 +14,9 @@ import {
 } from "@quavrelle/model";
 import * as fc from "fast-check";
 import {
+  changeBarre,
   changeDuration,
+  changeStrum,
   cycleDynamics,
   deleteBeat,
   insertBeat,
@@ -46,6 +48,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
+import { enterTuplet } from "../input-length.ts";
 import { keepTime } from "../keep-time.ts";
 import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
@@ -64,13 +67,15 @@ const whammy = fc.record({
   ),
 });
 
-export const samples: CommandSamples = {
+const strum = { direction: fc.constantFrom(...STRUM_DIRECTIONS), speed: fc.constantFrom(...STRUM_SPEEDS) };
+
+const barre = { fret: fc.constantFrom(0, 2.5, 40, 41), shape: fc.constantFrom("half", "full") };
+
+export const samples = {
   insertBeat: maybe(value).map(insertBeat),
   insertBeatAfter: maybe(value).map(insertBeatAfter),
   deleteBeat: fc.constant(deleteBeat()),
-  "changeDuration as it is entered": fc
-    .constantFrom("longer", "shorter")
-    .map((direction) => keepTime(changeDuration(direction))),
+  keepTime: fc.constantFrom("longer", "shorter").map((direction) => keepTime(changeDuration(direction))),
   changeDuration: fc.constantFrom("longer", "shorter").map(changeDuration),
   setDuration: value.map(setDuration),
   toggleDot: fc.constant(toggleDot()),
@@ -79,6 +84,7 @@ export const samples: CommandSamples = {
   "setTuplet as it is entered": fc
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
+  enterTuplet: fc.constantFrom(null, 3, 4, 5).map(enterTuplet),
   clearTuplets: fc.constant(clearTuplets()),
   toggleRest: fc.constant(toggleRest()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
@@ -89,17 +95,10 @@ export const samples: CommandSamples = {
   cycleDynamics: fc.constantFrom(1, -1).map(cycleDynamics),
   setPickStroke: orNull(PICK_STROKES).map(setPickStroke),
   setTremolo: orNull(["eighth", "thirtySecond"] as const).map(setTremolo),
-  setStrum: fc
-    .option(
-      fc.record({
-        direction: fc.constantFrom(...STRUM_DIRECTIONS),
-        speed: fc.constantFrom(...STRUM_SPEEDS),
-      }),
-    )
-    .map(setStrum),
-  setBarre: fc
-    .option(fc.record({ fret: fc.constantFrom(0, 2.5, 40, 41), shape: fc.constantFrom("half", "full") }))
-    .map(setBarre),
+  setStrum: fc.option(fc.record(strum)).map(setStrum),
+  changeStrum: fc.record(strum, { requiredKeys: [] }).map(changeStrum),
+  setBarre: fc.option(fc.record(barre)).map(setBarre),
+  changeBarre: fc.record(barre, { requiredKeys: [] }).map(changeBarre),
   setWhammy: fc.option(whammy).map(setWhammy),
   setOttava: orNull(OTTAVAS).map(setOttava),
   setFade: orNull(FADES).map(setFade),
@@ -114,4 +113,4 @@ export const samples: CommandSamples = {
   setBeatText: text.map(setBeatText),
   setLyrics: fc.option(fc.array(text, { maxLength: 2 })).map(setLyrics),
   setChordName: text.map(setChordName),
-};
+} satisfies CommandSamples;

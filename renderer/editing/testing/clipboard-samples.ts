@@ -38,7 +38,7 @@ const payload = fc
     };
   });
 
-export const samples: CommandSamples = {
+export const samples = {
   pasteBeats: payload.map(pasteBeats),
   clearBeats: fc.constant(clearBeats()),
-};
+} satisfies CommandSamples;

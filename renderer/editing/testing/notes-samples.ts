@@ -26,7 +26,7 @@ import {
   setGraceType,
   toggleGrace,
 } from "../grace-notes.ts";
-import { enterFret } from "../input-length.ts";
+import { enterFret, inInputLength } from "../input-length.ts";
 import {
   addPercussionNote,
   addPitchedNote,
@@ -37,6 +37,7 @@ import {
   setNotePitch,
 } from "../notes.ts";
 import {
+  changeTrill,
   cycleHarmonic,
   cycleOrnament,
   cycleSlide,
@@ -52,9 +53,17 @@ import {
   setTrill,
   setVibrato,
   toggleAccent,
+  toggleDead,
   toggleFlag,
+  toggleGhost,
+  toggleHammerPull,
+  toggleLetRing,
+  togglePalmMute,
+  toggleStaccato,
+  toggleTapping,
   toggleVibrato,
 } from "../techniques.ts";
+import { toggleTie } from "../ties.ts";
 import type { CommandSamples } from "./samples.ts";
 
 const fret = fc.constantFrom(-1, 0, 7, 12, 40, 41);
@@ -81,14 +90,15 @@ const atFocus =
   (state) =>
     create(state.selection.focus)(state);
 
-export const samples: CommandSamples = {
+export const samples = {
   setFret: fret.map((number) => setFret(number)),
   "setFret with a length": fc
     .tuple(fret, value, fc.constantFrom(0, 1, 2))
     .map((parameters) => setFret(...parameters)),
-  "setFret as it is typed": fc
-    .tuple(fret, value, fc.constantFrom(0 as const, 1 as const, 2 as const))
-    .map(([number, duration, dots]) => enterFret(number, { duration, dots })),
+  enterFret: fc
+    .tuple(fret, fc.record({ duration: value, dots: fc.constantFrom(0, 1, 2) }, { requiredKeys: [] }))
+    .map((parameters) => enterFret(...parameters)),
+  inInputLength: pitch.map((key) => inInputLength(atFocus((focus) => addPitchedNote(focus, ...key)))),
   addPercussionNote: drum.map((index) => atFocus((focus) => addPercussionNote(focus, index))),
   addPitchedNote: pitch.map((key) => atFocus((focus) => addPitchedNote(focus, ...key))),
   setNoteArticulation: fc
@@ -101,6 +111,14 @@ export const samples: CommandSamples = {
   deleteNoteAt: noteIndex.map((index) => atFocus((focus) => deleteNoteAt(focus, index))),
 
   toggleFlag: flag.map(toggleFlag),
+  toggleTie: fc.constant(toggleTie()),
+  toggleHammerPull: fc.constant(toggleHammerPull()),
+  togglePalmMute: fc.constant(togglePalmMute()),
+  toggleLetRing: fc.constant(toggleLetRing()),
+  toggleDead: fc.constant(toggleDead()),
+  toggleGhost: fc.constant(toggleGhost()),
+  toggleStaccato: fc.constant(toggleStaccato()),
+  toggleTapping: fc.constant(toggleTapping()),
   setNoteFlagEffect: fc.tuple(flag, fc.boolean()).map((parameters) => setNoteFlagEffect(...parameters)),
   setVibrato: orNull(VIBRATOS).map(setVibrato),
   toggleVibrato: fc.constantFrom(...VIBRATOS).map(toggleVibrato),
@@ -111,6 +129,7 @@ export const samples: CommandSamples = {
   setOrnament: orNull(ORNAMENTS).map(setOrnament),
   cycleOrnament: fc.constant(cycleOrnament()),
   setTrill: fc.option(fc.record({ fret, speed: value })).map(setTrill),
+  changeTrill: fc.record({ fret, speed: value }, { requiredKeys: [] }).map(changeTrill),
   setSlideOut: orNull(SLIDE_OUTS).map(setSlideOut),
   cycleSlide: fc.constant(cycleSlide()),
   setBend: bend.map(setBend),
@@ -136,4 +155,4 @@ export const samples: CommandSamples = {
   convertBeatToGrace: fc.constant(convertBeatToGrace()),
   convertGraceToBeat: fc.constant(convertGraceToBeat()),
   toggleGrace: fc.constant(toggleGrace()),
-};
+} satisfies CommandSamples;

@@ -86,7 +86,7 @@ const pedals = fc.array(fc.record({ position: barPosition, type: fc.constantFrom
   maxLength: 3,
 });
 
-export const samples: CommandSamples = {
+export const samples = {
   setSongInfo: fc.record({ title: text, artist: text, tab: text }, { requiredKeys: [] }).map(setSongInfo),
   setInitialTempo: fc.integer({ min: 9, max: 401 }).map(setInitialTempo),
   setChordDiagramDisplay: fc
@@ -185,4 +185,4 @@ export const samples: CommandSamples = {
   setSustainPedals: fc
     .tuple(track, bar, pedals)
     .map(([trackIndex, barIndex, marks]) => setSustainPedals(trackIndex, barIndex, marks)),
-};
+} satisfies CommandSamples;
