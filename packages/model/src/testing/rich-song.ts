@@ -1,5 +1,7 @@
+import { mapBeats } from "../edit/update.ts";
+import type { BarModel } from "../records/bar.ts";
 import type { BeatModel } from "../records/beat.ts";
-import type { StringNoteModel } from "../records/note.ts";
+import type { GraceNoteModel, StringNoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import { song } from "./notation.ts";
 import { deepFreeze } from "./places.ts";
@@ -95,7 +97,15 @@ const guitarBeats: readonly (readonly BeatModel[])[] = [
         computedBeamDirection: "down",
         grace: {
           type: "beforeBeat",
-          notes: [{ string: 1, fret: 2, hammerPullToNext: true }],
+          notes: [
+            { string: 1, fret: 2, hammerPullToNext: true },
+            {
+              string: 2,
+              fret: 3,
+              isDead: true,
+              bend: { type: "prebend", points: [{ offset: 0, quarterTones: 2 }] },
+            },
+          ],
           duration: "sixteenth",
           computedBeamDirection: "up",
           run: [{ notes: [{ string: 1, fret: 3, slide: { out: "legato" } }], computedBeamDirection: "up" }],
@@ -115,6 +125,15 @@ const guitarBeats: readonly (readonly BeatModel[])[] = [
 ];
 
 const [guitar, piano, staff, drums] = band.tracks;
+/** The bars with a grace note before their first beat. */
+const withGrace = ([first, ...others]: readonly BarModel[], note: GraceNoteModel): readonly BarModel[] => [
+  mapBeats(first!, (beat) =>
+    beat === first!.voices[0]!.beats[0]
+      ? { ...beat, grace: { type: "onBeat", duration: "eighth", notes: [note] } }
+      : beat,
+  ),
+  ...others,
+];
 const chain = (id: string) => ({
   chain: [{ id, type: "drive", model: "overdrive", bypass: false, params: { gain: 0.5 } }],
 });
@@ -210,7 +229,7 @@ export const richSong: SongModel = deepFreeze<SongModel>({
     {
       ...piano!,
       showStandardNotation: false,
-      bars: piano!.bars.map((bar, index) =>
+      bars: withGrace(piano!.bars, { octave: 5, tone: 1 }).map((bar, index) =>
         index > 0
           ? bar
           : {
@@ -230,6 +249,6 @@ export const richSong: SongModel = deepFreeze<SongModel>({
       ),
     },
     staff!,
-    drums!,
+    { ...drums!, bars: withGrace(drums!.bars, { articulation: 1 }) },
   ],
 });

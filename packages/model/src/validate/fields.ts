@@ -343,7 +343,8 @@ const masterBar = vitalRecord<MasterBarModel>({
   displayScale,
 });
 
-const song = vitalRecord<SongModel>({
+/** The whole of what a song can have. */
+export const song = vitalRecord<SongModel>({
   title: name,
   ...each(text, "subtitle", "artist", "album", "words", "music", "copyright", "notices"),
   ...each(text, "instructions", "tab", "tempoLabel"),

@@ -20,6 +20,10 @@ export interface Kind {
   mended(value: unknown, path: string, report: Report): unknown;
   /** The value without the fields that this version does not know, which it reports. Missing where there can be none. */
   pruned?(value: unknown, path: string, report: Report): unknown;
+  /** What a record can have. */
+  readonly fields?: ReadonlyMap<string, Kind>;
+  /** What stands in a list. */
+  readonly entry?: Kind;
 }
 
 /** What may stand in a field that its record always has. */
@@ -111,6 +115,7 @@ export const listOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
     return entries.length > 0 ? entries : undefined;
   },
   pruned: prunedList(entry),
+  entry,
 });
 
 /** A list that keeps its length: its places have a meaning. */
@@ -125,6 +130,7 @@ export const sequenceOf = (entry: Kind, most = COUNT_LIMIT): Kind => ({
     return value;
   },
   pruned: prunedList(entry),
+  entry,
 });
 
 /** Deep enough for whatever a later version may add; writing goes down a few thousand steps before it fails. */
@@ -197,6 +203,7 @@ export function record<Model>(
       });
       return Object.fromEntries(known);
     },
+    fields: kinds,
   };
 }
 
