@@ -22,6 +22,7 @@ import {
   beatSpanLookup,
   cellSiteLookup,
   cellSites,
+  clearTopLookup,
   stemReachLookup,
   stemSpanLookup,
 } from "./places.ts";
@@ -87,6 +88,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
       emitEffects({
         effects: staffBar.effects,
         placeOf,
+        clearTopOf: clearTopLookup(staffBar, staff, pxPerSpace),
         spanOf: beatSpanLookup(sites, staff),
         stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
         staff,

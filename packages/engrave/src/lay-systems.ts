@@ -21,7 +21,7 @@ import { systemSpannerKey } from "./marks/spanners.ts";
 import { emitTexts } from "./marks/texts.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
-import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "./places.ts";
+import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites, clearTopLookup } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
@@ -378,6 +378,10 @@ function emitCrossing(
     ...common,
     spans,
     placeOf: (bar, ...beat) => placesOf(bar)(...beat),
+    clearTopOf: (bar, ...beat) => {
+      const staffBar = staffBarOf(bar);
+      return staffBar && clearTopLookup(staffBar, staff, pxPerSpace)(...beat);
+    },
     systemRight,
   });
   return { connections, rest: [...whammies, ...spanners] };

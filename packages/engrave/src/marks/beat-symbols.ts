@@ -114,6 +114,8 @@ export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
 interface EffectEmitContext {
   readonly effects: BarEffects;
   readonly placeOf: BeatLookup<BeatPlace>;
+  /** Over what an ornament may stand close to its note; undefined where it must stay in its band. */
+  readonly clearTopOf: BeatLookup<number>;
   readonly spanOf: BeatLookup<NotesSpan>;
   /** No lookup at all on tablature. */
   readonly stemSpanOf: BeatLookup<StemSpan> | undefined;
@@ -172,10 +174,14 @@ function emitBandEffect(
   const { bbox } = glyphMetrics(symbol.glyph);
   const x = Math.max(middle - ((bbox.x0 + bbox.x1) / 2) * size, leastX);
   const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
-  const { y } = bandGlyph(symbol.frame, x, bandLine(staff, effect, gap + stackOffset), size, side);
+  const bandY = bandLine(staff, effect, gap + stackOffset);
+  const clearTop = isOrnament(effect) ? context.clearTopOf(effect.voiceIndex, effect.beatIndex) : undefined;
+  const lineY = clearTop === undefined ? bandY : Math.max(bandY, clearTop - gap);
+  const { y } = bandGlyph(symbol.frame, x, lineY, size, side);
   return [glyph(symbol.glyph, x, y, size)];
 }
 
+const isOrnament = ({ side, band }: BandEffect): boolean => side === "above" && band === AboveBand.ornament;
 const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;
 
 function emitMark(

@@ -46,6 +46,7 @@ function emitWithRoom(
       const body = 40 * bar + 10 * beat;
       return { entry: body - 1, body, notesEnd: body + 2, end: body + room };
     },
+    clearTopOf: () => undefined,
     staff,
     systemRight: 100,
     metrics: DEFAULT_ENGRAVE_METRICS,

@@ -13,7 +13,9 @@ export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] 
   const placed = context.spans.flatMap((span) => placeSpan(span, context));
   return joinVoices(placed).flatMap((span) => {
     const place = spannerBand(span.kind, span.variant);
-    const lineY = bandLine(staff, place, metrics.effectBandPadding * px);
+    const gap = metrics.effectBandPadding * px;
+    const bandY = bandLine(staff, place, gap);
+    const lineY = Math.max(bandY, (span.clearTop ?? Number.NEGATIVE_INFINITY) - gap);
     return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
   });
 }
@@ -26,6 +28,8 @@ interface SpannerEmitContext {
     barIndex: number,
     ...beat: Parameters<BeatLookup<BeatPlace>>
   ) => Pick<BeatPlace, "entry" | "body" | "notesEnd" | "end"> | undefined;
+  /** Over what a trill may stand close to its note; undefined where it must stay in its band. */
+  readonly clearTopOf: (barIndex: number, ...beat: Parameters<BeatLookup<number>>) => number | undefined;
   readonly staff: AlignedStaff;
   readonly systemRight: number;
   readonly metrics: EngraveMetrics;
@@ -38,6 +42,8 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesBef
   readonly endX: number;
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
   readonly mostX: number;
+  /** Of a trill on a single beat. */
+  readonly clearTop: number | undefined;
   /** Where the next run of the same technique begins. */
   readonly nextX?: number;
 }
@@ -48,7 +54,12 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   // Grace notes are written under the ottava of their beat.
   const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesBefore, continuesAfter } = span;
-  const place = { kind, variant, continuesBefore, continuesAfter, startX };
+  const isOneBeat = span.fromBar === span.toBar && span.fromBeat === span.toBeat;
+  const clearTop =
+    kind === "trill" && isOneBeat
+      ? context.clearTopOf(span.fromBar, span.voiceIndex, span.fromBeat)
+      : undefined;
+  const place = { kind, variant, continuesBefore, continuesAfter, startX, clearTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
   return [{ ...place, endX: LASTING.has(kind) ? last.end : last.notesEnd, mostX: last.end }];
