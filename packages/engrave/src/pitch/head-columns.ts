@@ -218,7 +218,7 @@ export function buildPrefix(
     accidentals: signs.items,
     accidentalWidth: signs.width,
     fingerings: fingers.items,
-    prefixWidth: fingers.width + besideLedgers + ghostWidth + bentWidth,
+    prefixWidth: fingers.width + besideLedgers + beforeFingers(fingerings) + ghostWidth + bentWidth,
   };
 }
 
@@ -226,10 +226,16 @@ export function buildPrefix(
 const ledgerGapOf = (fingerings: readonly unknown[], accidentalWidth: number): number =>
   fingerings.length > 0 && accidentalWidth === 0 ? 0.2 : 0;
 
+/** What keeps them off the notes and stems before them, in staff spaces. */
+const beforeFingers = (fingerings: readonly unknown[]): number => (fingerings.length > 0 ? 0.3 : 0);
+
 const hasPrefix = (beat: StaffBeat): boolean => beat.prefixWidth + beat.accidentalWidth > 0;
 
 /** The part of a beat's prefix that pre-bent heads take. */
 function bentWidthOf({ prefixWidth, suffixWidth, fingerings, accidentalWidth }: StaffBeat): number {
-  const fingers = packColumns(fingerings, 0, FINGER_SIZE).width + ledgerGapOf(fingerings, accidentalWidth);
+  const fingers =
+    packColumns(fingerings, 0, FINGER_SIZE).width +
+    ledgerGapOf(fingerings, accidentalWidth) +
+    beforeFingers(fingerings);
   return Math.max(0, prefixWidth - suffixWidth - fingers);
 }

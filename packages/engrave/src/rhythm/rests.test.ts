@@ -48,7 +48,7 @@ test.each<[string, StaffKind, string, string, Record<string, unknown>?]>([
   ["a rest moves clear of the other voice's notes", "standard", "rq q h / q@1:0 q h", "Quarter -2"],
   ["and of its rests", "standard", "rq h. / re e@6:0 h@6:0", "Quarter 1, 8th 4"],
   ["equal rests of two voices are one", "standard", "rq h. / rq h.@6:0", "Quarter 2"],
-  ["and of their stems", "standard", "q@6:1 h. / rq h.@6:0", "Quarter 9"],
+  ["and of their stems", "standard", "q@5:0 h. / rq h.@6:0", "Quarter 9"],
   ["a rest moves off the beam that spans it", "standard", "s@1:0 rs s s q h", "16th 0"],
   ["a rest stays among the frets, off the stems below", "tab", "w@1:0,5:3 / re e h.", "8th 2.5"],
   [

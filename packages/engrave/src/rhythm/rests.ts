@@ -123,15 +123,15 @@ const TOLERANCE = 0.000001;
 const overlaps = (a: LineSpan, b: LineSpan) =>
   Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > TOLERANCE;
 
-/** The ink of a cell's notes: one span for each head or fret; none for a rest. */
+/** What rests keep off a cell's notes: one span for each head, with some air, or fret; none for a rest. */
 function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
   if (cell.isRest) return [];
   if (drawsNoteheads(staff.kind)) {
     return cell.heads.map((head) => {
       const { bbox } = glyphMetrics(head.glyph);
       return {
-        top: (head.steps / 2 + bbox.y0) / staff.lineGap,
-        bottom: (head.steps / 2 + bbox.y1) / staff.lineGap,
+        top: (head.steps / 2 + bbox.y0 - HEAD_AIR) / staff.lineGap,
+        bottom: (head.steps / 2 + bbox.y1 + HEAD_AIR) / staff.lineGap,
       };
     });
   }
@@ -141,6 +141,9 @@ function noteSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetri
     return { top: line - half, bottom: line + half };
   });
 }
+
+/** Between a rest and the head of another voice, in staff spaces. */
+const HEAD_AIR = 0.35;
 
 /** About where the stem of a cell stands, from its heads to the middle line at least: beams may make it longer. */
 function stemSpans(cell: ColumnCell, staff: StaffGeometry, metrics: EngraveMetrics): LineSpan[] {
