@@ -3,13 +3,8 @@ import type { PrintOptions, PrintPageHooks, ScoreImageOptions } from "@quavrelle
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test, vi } from "vitest";
-import {
-  advanceRatiosFrom,
-  imageBarRange,
-  parsePageSvg,
-  printContentBox,
-  songPrintsEngraveFooter,
-} from "./pages.ts";
+import { advanceRatiosFrom } from "./fonts.ts";
+import { imageBarRange, parsePageSvg, printContentBox, songPrintsEngraveFooter } from "./pages.ts";
 
 const hooks = globalThis as unknown as PrintPageHooks;
 const long: SongModel = { ...song(Array(200).fill("e e e e q q").join(" | ")), title: "Long" };

@@ -51,9 +51,16 @@ export function cursorRect(
   if (!body || address.string === undefined) return body ?? null;
   const staff = tabStaffAt(document, middleOf(body), address.trackIndex);
   if (!staff || staff.lineCount < 1) return body;
-  const line = clampIndex(Math.round(address.string) - 1, staff.lineCount);
-  const { lineTop, lineGap } = staff;
-  return { x: body.x, width: body.width, y: lineTop + (line - 0.5) * lineGap, height: lineGap };
+  return { x: body.x, width: body.width, ...stringBandOf(staff, address.string) };
+}
+
+/** The height of a string's line, half a gap to each side. */
+export function stringBandOf(
+  { lineTop, lineGap, lineCount }: HitStaff,
+  string: number,
+): Pick<Rect, "y" | "height"> {
+  const line = clampIndex(Math.round(string) - 1, lineCount);
+  return { y: lineTop + (line - 0.5) * lineGap, height: lineGap };
 }
 
 /** The smallest rectangle around both. */

@@ -121,6 +121,10 @@ test("an empty voice has a cursor at the start of its bar", () => {
   const bar = document.hitIndex.systems[0]!.bars[1]!;
   expect(cursor!.beatRect.x).toBeGreaterThan(bar.x);
   expect(cursor!.beatRect.x + cursor!.beatRect.w).toBeLessThan(bar.end);
+  const [string, next] = [3, 4].map(
+    (number) => marksOf(song("w | | w"), { ...at(1), string: number }).cursor!.stringBand!,
+  );
+  expect(next!.y).toBeCloseTo(string!.y + string!.h);
 });
 
 test("a range is marked system by system, a single place not at all", () => {

@@ -13,7 +13,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { cursorRect, selectionRects } from "./address-geometry.ts";
+import { cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
 import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
@@ -159,7 +159,12 @@ function emptyBarCursorOf(
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
   if (!placement || !span || gap <= 0) return null;
-  return { beatRect: { x: placement.bar.x + gap, y: span.top, w: 2 * gap, h: span.height } };
+  const { x, w } = { x: placement.bar.x + gap, w: 2 * gap };
+  const beatRect = { x, y: span.top, w, h: span.height };
+  const tab = staves.find((staff) => staff.kind === "tab");
+  if (!tab) return { beatRect };
+  const band = stringBandOf(tab, focus.string);
+  return { beatRect, stringBand: { x, w, y: band.y, h: band.height } };
 }
 
 function rangeRectsOf(document: EngravedDocument, selection: Selection): readonly OverlayRect[] {

@@ -56,6 +56,13 @@ test.each<[string, object, string]>([
   expect(groupsOf(EMPTY_BARS, fields)).toBe(groups);
 });
 
+test("a piano shown alone has one setting for both staves", () => {
+  const piano = `piano: ${EMPTY_BARS}\npiano: ${EMPTY_BARS}`;
+  const fields = { "tracks[1].staffOfPrevious": true, multiTrackMultiBarRest: undefined };
+  expect(groupsOf(piano, fields)).toBe("1-8");
+  expect(groupsOf(piano, { ...fields, perTrackMultiBarRest: [1] })).toBe("");
+});
+
 test("one track and several have settings of their own", () => {
   const duo = `guitar: ${EMPTY_BARS}\nbass: ${EMPTY_BARS}`;
   expect(groupsOf(duo, { multiTrackMultiBarRest: undefined })).toBe("");

@@ -1,6 +1,7 @@
 import {
   type BarModel,
   type BeatModel,
+  groupHeadIndex,
   type KeySignature,
   type MasterBarModel,
   resolveTimeSignatures,
@@ -82,11 +83,11 @@ const SYMBOL_WIDTH = SYMBOL.reduce((width, name) => width + glyphAdvance(name), 
 /** The count stands this many line gaps above the staff. */
 const COUNT_DISTANCE = 1.5;
 
-/** A song has one setting for several tracks together, and one for each track shown alone. */
+/** A song has one setting for several instruments together, and one for each that is shown alone, by its first staff. */
 function isMultiRestEnabled(song: SongModel, staves: readonly EngraveStaff[]): boolean {
-  const first = staves[0]?.trackIndex;
+  const [first, ...others] = new Set(staves.map(({ trackIndex }) => groupHeadIndex(song, trackIndex)));
   if (first === undefined) return false;
-  return staves.every((staff) => staff.trackIndex === first)
+  return others.length === 0
     ? song.perTrackMultiBarRest?.includes(first) === true
     : song.multiTrackMultiBarRest === true;
 }
