@@ -61,7 +61,10 @@ test("the cursor stays at the beat of a user who has just pressed a key, unless 
   onTestFinished(() => void vi.unstubAllGlobals());
   open("w | h h | w", { barIndex: 1 });
   const { call } = client();
-  expect((await call("insertBar", beat(0, 0))).data?.focus).toMatchObject({ barIndex: 1 });
+  expect(await call("insertBar", beat(0, 0))).toMatchObject({
+    text: expect.stringContaining("The edit is at trackIndex 0, barIndex 1"),
+    data: { focus: { barIndex: 1 } },
+  });
   expect(barOfCursor()).toBe(2);
   await call("deleteBar", beat(0, 2));
   expect(barOfCursor()).toBe(2);

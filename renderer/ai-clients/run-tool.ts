@@ -87,8 +87,9 @@ async function applyCommand(
   const made = command(before);
   // A client's edit is a step of its own: it never merges into what the user has just done at the same place.
   const result = made && withField(made, "coalesceKey", null);
-  const options = { reflow: REFLOW_OFF, keepsSelection: !approval && isUserAtWork() };
-  if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
+  const keepsSelection = !approval && isUserAtWork();
+  if (!result || !scoreStore.apply(() => result, Date.now(), { reflow: REFLOW_OFF, keepsSelection }))
+    return noOp();
   const { model, undoStack } = scoreStore.getState();
   madeByClients.add(model);
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
@@ -97,6 +98,7 @@ async function applyCommand(
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
     focus: { trackIndex, barIndex, voiceIndex, beatIndex },
+    isCursorThere: !keepsSelection,
     about: describe(model, before.model),
     wayBack: `The user can undo it with ${formatCombo("Mod+z")}${unmet ? `. But ${unmet.message}` : ""}`,
   };
@@ -158,8 +160,10 @@ interface AppliedEdit {
   readonly applied: true;
   /** What the user's history calls it, in English. */
   readonly undoLabel: string;
-  /** Where the edit leaves the client's cursor; not told after undo and redo. */
+  /** Where the edit ended; not told after undo and redo. */
   readonly focus?: BeatAddress;
+  /** The cursor has gone there. Otherwise the user needs it elsewhere. */
+  readonly isCursorThere?: boolean;
   /** What it did, where that isn't what the client has just said. */
   readonly about: string | null;
   readonly wayBack: string;
@@ -195,14 +199,14 @@ function writePayload(
 }
 
 const appliedText = (
-  { undoLabel, focus, about, wayBack }: AppliedEdit,
+  { undoLabel, focus, isCursorThere, about, wayBack }: AppliedEdit,
   errorCount: number,
   unfilled: string | null,
 ): string =>
   [
     `applied(${undoLabel})`,
     ...(about ? [about] : []),
-    ...(focus ? [`The cursor is now at ${placeText(focus)}`] : []),
+    ...(focus ? [`The ${isCursorThere ? "cursor is now" : "edit is"} at ${placeText(focus)}`] : []),
     errorCount === 0 ? "no validation errors" : `${errorCount} validation error(s)`,
     ...(unfilled ? [unfilled] : []),
     wayBack,
