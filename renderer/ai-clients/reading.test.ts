@@ -123,5 +123,8 @@ test("a summary names the song, and what an unsaved one lacks", async () => {
     '"Song" / Band — 120 bpm, 1 tracks, 2 bars (unsaved changes)',
   );
   expect((await client().call("getTracksSummary")).text).toBe("0: Guitar (strings, 2 bars)");
-  expect((await client().call("getValidation")).text).toBe("validation: 0 error(s) / 1 warning(s)");
+  expect(await client().call("getValidation")).toMatchObject({
+    text: "validation: 0 error(s) / 1 warning(s)",
+    data: { issues: [{ message: expect.stringContaining("does not match the time signature") }] },
+  });
 });

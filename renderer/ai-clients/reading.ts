@@ -282,6 +282,7 @@ export const someOf = (texts: readonly string[], count = texts.length): string =
 export const describeIssue = ({ severity, code, params, location }: ValidationIssue) => ({
   severity,
   code,
+  message: aiLabel(`validation.${code}`, params),
   params: params ?? null,
   location: location ?? null,
 });
@@ -289,6 +290,7 @@ export const describeIssue = ({ severity, code, params, location }: ValidationIs
 export const describeWarning = ({ category, code, params, count, sampleLocations }: ConversionWarning) => ({
   category,
   code,
+  message: aiLabel(`warning.${code}`, params),
   params: params ?? null,
   count,
   sampleLocations,
