@@ -17,6 +17,7 @@ import { createVoice } from "./cursor.ts";
 import { keepTime } from "./keep-time.ts";
 import { deleteNote, setFret } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
+import { setInitialTempo } from "./song-info.ts";
 
 /*
  * An edit changes what it was asked to, whatever else the song holds.
@@ -90,6 +91,16 @@ test.each([
   const fermataAt = (at: number) => [{ offset: at, type: "medium" as const }];
   const before = withFields(song(text), { "masterBars[0].fermata": fermataAt(1920) });
   expect(edited(before, at(0), deleteBeat()).masterBars[0]!.fermata).toEqual(fermataAt(offset));
+});
+
+test("a box with the elapsed time goes with its music, by its own count", () => {
+  const before = withFields(song("w | w"), {
+    "tracks[0].bars[1].voices[0].beats[0].showTimer": true,
+    "tracks[0].bars[1].voices[0].beats[0].timer": 2100,
+  });
+  const timerAfter = (command: EditCommand) => getBeat(edited(before, at(0), command), at(1))?.timer;
+  expect(timerAfter(setInitialTempo(60))).toBe(4100);
+  expect(timerAfter(setFret(3))).toBe(2100);
 });
 
 test("a fret typed on a note from a file sounds and reads as one written anew", () => {

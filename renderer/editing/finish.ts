@@ -7,6 +7,7 @@ import { fitPickups } from "./pickups.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
 import { endWrittenSimiles, writeOutReached } from "./similes.ts";
 import { endTiesAtRests, keepTies } from "./ties.ts";
+import { keepTimers } from "./timers.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
 export interface FinishedEdit extends EditState, Pick<CommandResult, "label" | "coalesceKey"> {
@@ -30,7 +31,7 @@ export function finishEdit(
   if (!result) return null;
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
-  const kept = [keepFermatas, keepLinks, keepHairpins, dropFileFacts].reduce(
+  const kept = [keepFermatas, keepLinks, keepHairpins, dropFileFacts, keepTimers].reduce(
     (song, keep) => keep(before, { ...result, model: song }),
     model,
   );

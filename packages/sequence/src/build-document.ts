@@ -16,7 +16,7 @@ import type {
   SequenceMarker,
   SequenceTrack,
 } from "./sequence-document.ts";
-import { type SongPerformance, songPerformance } from "./song-performance.ts";
+import { type PlayedTime, type SongPerformance, songPerformance } from "./song-performance.ts";
 import {
   beatTicks,
   createTickToSeconds,
@@ -220,7 +220,7 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 /** Says when a beat is first played, in seconds; null when it doesn't exist or is never played. */
 export function createBeatTimes(
   song: SongModel,
-  { geometry, instances, tempos, tickShift }: SongPerformance,
+  { geometry, instances, tempos, tickShift = 0 }: PlayedTime & { readonly tickShift?: number },
 ): (address: BeatAddress) => { readonly start: number; readonly end: number } | null {
   const toSeconds = createTickToSeconds(tempos, tickShift);
   return (address) => {

@@ -23,7 +23,7 @@ export type {
   SequenceSource,
   SoundingAddress,
 } from "./sequence-document.ts";
-export { songPerformance } from "./song-performance.ts";
+export { playedTime, songPerformance } from "./song-performance.ts";
 export { countInAt, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
 export { tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";

@@ -12,11 +12,15 @@ import {
 } from "./time.ts";
 import { UnplayableSongError } from "./unplayable.ts";
 
-/** A song as it is played, in ticks: repeats and jumps written out, every technique as notes and bends. */
-export interface SongPerformance {
+/** When the bars of a song are played, with repeats and jumps written out. */
+export interface PlayedTime {
   readonly geometry: BarGeometry;
   readonly instances: readonly BarInstance[];
   readonly tempos: readonly TempoPoint[];
+}
+
+/** A song as it is played, in ticks: every technique as notes and bends. */
+export interface SongPerformance extends PlayedTime {
   /** How far the first sound lies before tick 0. */
   readonly tickShift: number;
   /** One for each track of the song. */
@@ -87,6 +91,17 @@ export function songPerformance(song: SongModel): SongPerformance {
     tempos: playedTempos(song, geometry, instances, tempos),
     tickShift: 0 - Math.floor(Math.min(0, ...starts)),
     tracks,
+  };
+}
+
+/** The same without what is played, which takes most of the work. */
+export function playedTime(song: SongModel): PlayedTime {
+  const geometry = songBarGeometry(song);
+  const instances = expandedBarInstances(song, geometry);
+  return {
+    geometry,
+    instances,
+    tempos: playedTempos(song, geometry, instances, notatedTempos(song, geometry)),
   };
 }
 
