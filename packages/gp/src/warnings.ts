@@ -12,7 +12,7 @@ const ROWS = [
   ["duration-too-short", "approximated", "shared"],
   ["overlapping-note-approximated", "approximated", "shared"],
   ["fret-beyond-neck", "approximated", "shared"],
-  ["tremolo-approximated", "approximated", "shared"],
+  ["tremolo-approximated", "approximated", "resolved"],
   ["dots-clamped", "approximated", "shared"],
   ["whammy-points-truncated", "approximated", "shared"],
   ["note-shape-unknown", "structure", "shared"],

@@ -61,7 +61,7 @@ describe("edits that the file holds", () => {
   test.each<[string, (song: SongModel) => SongModel, ...string[]]>([
     ["a length of its own", onBeat({ duration: "eighth", dots: 1 }), '<AugmentationDot count="1"/>'],
     ["a tuplet", onBeat({ tuplet: { numerator: 3, denominator: 2 } }), '<PrimaryTuplet num="3" den="2"/>'],
-    ["a tremolo", onBeat({ tremoloPicking: "sixteenth" }), "<Tremolo>1/4</Tremolo>"],
+    ["a tremolo", onBeat({ duration: "half", tremoloPicking: "sixteenth" }), "<Tremolo>1/4</Tremolo>"],
     ["a slow arpeggio", onBeat({ strum: { direction: "arpeggioUp", speed: "slow" } }), "<Arpeggio>Up<"],
     [
       "lyrics",

@@ -43,7 +43,7 @@ test.each<[string, string, object]>([
     properties(property("BarreFret", "<Fret>5</Fret>"), property("BarreString", "<String>1</String>")),
     { barre: { fret: 5, shape: "half" } },
   ],
-  ["tremolo picking twice as fast", "<Tremolo>1/4</Tremolo>", { tremoloPicking: "sixteenth" }],
+  ["tremolo picking in sixteenths", "<Tremolo>1/4</Tremolo>", { tremoloPicking: "sixteenth" }],
   [
     "the stem that the user chose and the one last drawn",
     "<TransposedPitchStemOrientation>Downward</TransposedPitchStemOrientation><UserTransposedPitchStemOrientation>Upward</UserTransposedPitchStemOrientation>",

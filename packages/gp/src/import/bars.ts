@@ -20,7 +20,7 @@ import {
 } from "@quavrelle/model";
 import type { ResolvedStaff } from "../gpif/structure.ts";
 import { childText, flag, parseIntSafe, unlessEmpty } from "../gpif/values.ts";
-import { NOTE_VALUE_NUMBERS, noteValueNumber, X_PROPERTIES } from "../tables/properties.ts";
+import { X_PROPERTIES } from "../tables/properties.ts";
 import { CLEF_WORDS, NOTE_VALUE_WORDS, OTTAVA_WORDS, SIMILE_MARK_WORDS } from "../tables/words.ts";
 import { addWarning, type ImportWarningCode, type WarnAt, warnAt } from "../warnings.ts";
 import { attributeValue, childElement } from "../xml/edit.ts";
@@ -134,9 +134,6 @@ function convertVoice(
 function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): BeatModel {
   const { effects } = entry;
   const rhythm = readRhythm(entry.rhythm, warn);
-  const tremoloPicking =
-    effects.tremoloMarks === undefined ? undefined : tremoloValue(rhythm.duration, effects.tremoloMarks);
-  if (effects.tremoloMarks !== undefined && !tremoloPicking) warn("tremolo-approximated");
   const notes = convertNotes(entry.notes, effects.vibrato, context, warn);
   if (notes.length === 0 && entry.notes.length > 0 && !effects.techniques.deadSlapped) {
     warn("empty-beat-approximated");
@@ -149,7 +146,6 @@ function convertBeat(entry: BeatEntry, context: StaffContext, warn: WarnAt): Bea
     tuplet: rhythm.tuplet,
     chord: effects.chordId ? structuredClone(context.chords.get(effects.chordId)) : undefined,
     lyrics: entry.lyrics?.some((line) => line !== "") ? entry.lyrics : undefined,
-    tremoloPicking,
     tap: flag(entry.notes.some(({ parsed }) => parsed.isTapped)),
     whammy: convertWhammy(entry, warn),
     isRest: flag(notes.length === 0),
@@ -161,14 +157,6 @@ function convertWhammy({ whammy }: BeatEntry, warn: WarnAt): BeatModel["whammy"]
   const trimmed = trimmedWhammy(whammy);
   if (trimmed.dropped > 0) warn("whammy-points-truncated", { dropped: trimmed.dropped });
   return trimmed.whammy;
-}
-
-/**
- * The note value in which a beat is picked when its tremolo halves it so many times; undefined when that is
- * too short.
- */
-function tremoloValue(duration: NoteValue, marks: number): NoteValue | undefined {
-  return NOTE_VALUE_NUMBERS.get(noteValueNumber(duration)! * 2 ** marks);
 }
 
 /** Undefined without grace beats, or when the first of them has no notes. */

@@ -33,6 +33,7 @@ import {
   RASGUEADO_WORDS,
   STEM_WORDS,
   STROKE_WORDS,
+  TREMOLO_WORDS,
   VIBRATO_WORDS,
   WAH_WORDS,
 } from "../tables/words.ts";
@@ -93,8 +94,6 @@ interface ParsedBeatEffects {
   readonly chordId: string;
   /** One text for each line. */
   readonly lyrics: readonly string[] | undefined;
-  /** How many times the tremolo halves the beat's note value. */
-  readonly tremoloMarks: number | undefined;
   /** For notes that have none of their own. */
   readonly vibrato: Vibrato | undefined;
   readonly whammyPoints: readonly CurvePoint[];
@@ -115,6 +114,9 @@ function parseBeatEffects(element: XmlElement): ParsedBeatEffects {
       text: children.text("FreeText") || undefined,
       strum: strumOf(children, properties, xProperties),
       pickStroke: strokeOf(properties, "PickStroke"),
+      tremoloPicking: children.has("Tremolo")
+        ? (TREMOLO_WORDS.read(children.text("Tremolo")) ?? "eighth")
+        : undefined,
       slap: flag(properties.isEnabled("Slapped")),
       pop: flag(properties.isEnabled("Popped")),
       fade: FADE_WORDS.read(children.text("Fadding")),
@@ -138,7 +140,6 @@ function parseBeatEffects(element: XmlElement): ParsedBeatEffects {
     graceKind: GRACE_WORDS.read(children.text("GraceNotes")),
     chordId: children.text("Chord") ?? "",
     lyrics: lyrics && childElements(lyrics, "Line").map(innerText),
-    tremoloMarks: children.has("Tremolo") ? (TREMOLO_MARKS[children.text("Tremolo") ?? ""] ?? 1) : undefined,
     vibrato: VIBRATO_WORDS.read(properties.childText("VibratoWTremBar", "Strength")),
     whammyPoints: [
       ...(properties.has("WhammyBar") ? pointsOfProperties(properties, "WhammyBar") : []),
@@ -146,8 +147,6 @@ function parseBeatEffects(element: XmlElement): ParsedBeatEffects {
     ],
   };
 }
-
-const TREMOLO_MARKS: Readonly<Record<string, number>> = { "1/2": 1, "1/4": 2, "1/8": 3 };
 
 /** Whatever isn't up is down. */
 const strokeOf = (properties: ElementsByName, name: string): PickStroke | undefined =>

@@ -119,6 +119,13 @@ export const FADE_WORDS = words<Fade>({ fadeIn: "FadeIn", fadeOut: "FadeOut", vo
 
 export const CRESCENDO_WORDS = words<Crescendo>({ crescendo: "Crescendo", decrescendo: "Decrescendo" });
 
+/** How fast the beat is struck, whatever its length: strokes through the stem, one for eighths. */
+export const TREMOLO_WORDS = words<"eighth" | "sixteenth" | "thirtySecond">({
+  eighth: "1/2",
+  sixteenth: "1/4",
+  thirtySecond: "1/8",
+});
+
 export const WAH_WORDS = words<Wah>({ open: "Open", closed: "Closed" });
 
 export const GOLPE_WORDS = words<Golpe>({ finger: "Finger", thumb: "Thumb" });

@@ -14,6 +14,7 @@ import {
   SIMILE_MARK_WORDS,
   STEM_WORDS,
   STROKE_WORDS,
+  TREMOLO_WORDS,
   WAH_WORDS,
   type Words,
 } from "../../tables/words.ts";
@@ -41,7 +42,6 @@ interface BeatContext {
 
 /** The fields of a beat that stand in its own element. */
 export const BEAT_WRITERS: FieldWriters<BeatModel, BeatContext> = {
-  duration: writeTremolo,
   dynamics: withDynamics,
   text: (beat, text) => withText(beat, "FreeText", text || null, "forPeople"),
   lyrics: writeLyrics,
@@ -116,17 +116,12 @@ function propertyFlag(property: string) {
     withPropertyFlag(beat, property, isOn === true);
 }
 
-/** Reading halves the beat's note value so many times. */
-const TREMOLO_TEXTS: Readonly<Record<number, string>> = { 2: "1/2", 4: "1/4", 8: "1/8" };
-
-function writeTremolo(
-  beat: XmlElement,
-  _: unknown,
-  { duration, tremoloPicking }: BeatModel,
-): XmlElement | null {
-  if (!tremoloPicking) return withText(beat, "Tremolo", null);
-  const text = TREMOLO_TEXTS[noteValueNumber(tremoloPicking)! / noteValueNumber(duration)!];
-  return text === undefined ? null : withText(beat, "Tremolo", text);
+/** Songs may ask for speeds that no file has. */
+function writeTremolo(beat: XmlElement, value: BeatModel["tremoloPicking"]): XmlElement {
+  if (!value) return withText(beat, "Tremolo", null);
+  const number = noteValueNumber(value)!;
+  const nearest = number <= 8 ? "eighth" : number === 16 ? "sixteenth" : "thirtySecond";
+  return withText(beat, "Tremolo", TREMOLO_WORDS.write(nearest));
 }
 
 function writeStrum(beat: XmlElement, strum: BeatModel["strum"]): XmlElement {
