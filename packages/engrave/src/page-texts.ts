@@ -1,4 +1,11 @@
-import type { PageText, PageTextAlign, PageTextElement, PageTextSlot, SongModel } from "@quavrelle/model";
+import {
+  DEFAULT_PAGE_TEXTS,
+  type PageText,
+  type PageTextAlign,
+  type PageTextElement,
+  type PageTextSlot,
+  type SongModel,
+} from "@quavrelle/model";
 import { textWidth } from "./draw.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 
@@ -33,18 +40,6 @@ export interface PageLine {
   /** Stands at the other end of the line before it. */
   readonly isBeside?: true;
 }
-
-/** What songs without page texts of their own print above the score. */
-const DEFAULT_PAGE_TEXTS: readonly PageText[] = [
-  { slot: "header", element: "title", template: "%TITLE%", align: "center" },
-  { slot: "header", element: "subtitle", template: "%SUBTITLE%", align: "center" },
-  { slot: "header", element: "artist", template: "%ARTIST%", align: "center" },
-  { slot: "header", element: "album", template: "%ALBUM%", align: "center" },
-  { slot: "header", element: "words", template: "Words by %WORDS%", align: "left" },
-  { slot: "header", element: "music", template: "Music by %MUSIC%", align: "right" },
-  { slot: "header", element: "wordsAndMusic", template: "Words & Music by %MUSIC%", align: "right" },
-  { slot: "header", element: "tabber", template: "Tabbed by %TABBER%", align: "right" },
-];
 
 /** How to play the song stands above it in every song: no file has a page text for it. */
 const INSTRUCTIONS: PrintedText = {

@@ -233,6 +233,7 @@ export {
 } from "./records/note.ts";
 export {
   type BracketExtendMode,
+  DEFAULT_PAGE_TEXTS,
   type PageText,
   type PageTextAlign,
   type PageTextElement,

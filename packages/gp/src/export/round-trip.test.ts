@@ -10,7 +10,8 @@ import {
 import { anySong, at, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import { type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
+import { entryData, type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
+import { decodeBinaryStylesheet } from "../archive/stylesheet.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
 import { gpifDefects } from "../testing/defects.ts";
@@ -41,6 +42,18 @@ test.each(Object.keys(TRACK_PRESETS) as TrackPresetId[])("a new song for %s lose
   expect(songIn(archive)).toEqual(created);
   expect(matches(scoreIn(archive), /<Type>(Sound)</g)).toHaveLength(1);
   expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
+});
+
+test("a new song's file shows elsewhere what is shown here", async () => {
+  const { archive } = await archiveFromModelSeedless(song("w"));
+  const sheet = decodeBinaryStylesheet(entryData(archive, "Content/BinaryStylesheet")!);
+  expect(Object.fromEntries(sheet)).toMatchObject({
+    "StandardNotation/hideDynamics": false,
+    "System/bracketExtendMode": 1,
+    "Header/Title": "%TITLE%",
+    "Header/TitleAlignment": 1,
+    "Footer/PageNumber": "%PAGE%/%PAGES%",
+  });
 });
 
 const music = song(`

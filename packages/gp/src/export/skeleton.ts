@@ -19,6 +19,7 @@ import type { XmlElement } from "../xml/parse.ts";
 import { type ArchiveExport, archiveFromModel } from "./archive.ts";
 import { withText } from "./fields.ts";
 import { PLAIN_MASTER_BAR, plainBar, plainTrack } from "./new-rows.ts";
+import { styleEntries } from "./writers/song.ts";
 
 /** Writes a song that came from no .gp file into an archive of its own. */
 export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
@@ -38,7 +39,7 @@ function skeletonArchive(): GpArchive {
   };
   const contents: readonly (readonly [name: string, data: Uint8Array])[] = [
     ["Content/", text("")],
-    [BINARY_STYLESHEET_ENTRY, encodeBinaryStylesheetEntries([])],
+    [BINARY_STYLESHEET_ENTRY, encodeBinaryStylesheetEntries(styleEntries(createEmptySong(), () => true))],
     [LAYOUT_CONFIGURATION_ENTRY, encodeLayoutConfiguration(layout, 1)],
     [PART_CONFIGURATION_ENTRY, encodePartConfiguration({ scoreViews: [view, view], trailingValue: 0 })],
     ["Content/Preferences.json", text("{}")],

@@ -1,4 +1,4 @@
-import { compact, type PageText, type SongModel, type WarningCollector } from "@quavrelle/model";
+import { compact, isSameValue, type PageText, type SongModel, type WarningCollector } from "@quavrelle/model";
 import type { PartConfiguration } from "../archive/configurations.ts";
 import type { Stylesheet } from "../archive/stylesheet.ts";
 import type { GpifDocument } from "../gpif/document.ts";
@@ -18,6 +18,7 @@ import {
   TRACK_NAME_FORMS,
   TRACK_NAME_MODES,
   TRACK_NAME_POLICIES,
+  USUAL_PAGE_TEXTS,
 } from "../tables/style.ts";
 import { addWarning } from "../warnings.ts";
 
@@ -91,7 +92,8 @@ export function readStylesheetSettings(
     values.push([field, sheet.choice(key, options), usual]);
   }
   const pageTexts = readPageTexts(sheet);
-  if (pageTexts.length > 0) values.push(["pageTexts", pageTexts, undefined]);
+  const hasOwnTexts = pageTexts.length > 0 && !isSameValue(pageTexts, USUAL_PAGE_TEXTS);
+  if (hasOwnTexts) values.push(["pageTexts", pageTexts, undefined]);
   for (const [field, { modeKey, showKey }] of Object.entries(TRACK_NAME_POLICIES)) {
     const isHidden = sheet.boolean(showKey) === false;
     values.push([field, isHidden ? "hidden" : sheet.choice(modeKey, TRACK_NAME_MODES), "firstSystem"]);

@@ -1,4 +1,10 @@
-import type { PageTextElement, PageTextSlot, SongModel } from "@quavrelle/model";
+import {
+  DEFAULT_PAGE_TEXTS,
+  type PageText,
+  type PageTextElement,
+  type PageTextSlot,
+  type SongModel,
+} from "@quavrelle/model";
 
 /*
  * Where the style sheet keeps the song's display settings.
@@ -100,3 +106,9 @@ export const PAGE_TEXT_PLACES: readonly PageTextPlace[] = [
 ];
 
 export const PAGE_TEXT_ALIGNMENTS = ["left", "center", "right"] as const;
+
+/** What a sheet says for songs without page texts of their own: those of every song, and the page numbers that we print. */
+export const USUAL_PAGE_TEXTS: readonly PageText[] = [
+  ...DEFAULT_PAGE_TEXTS,
+  { slot: "footer", element: "pageNumber", template: "%PAGE%/%PAGES%", align: "right" },
+];

@@ -94,6 +94,18 @@ export interface PageText {
   readonly hidden?: boolean;
 }
 
+/** What songs without page texts of their own print above the score. */
+export const DEFAULT_PAGE_TEXTS: readonly PageText[] = [
+  { slot: "header", element: "title", template: "%TITLE%", align: "center" },
+  { slot: "header", element: "subtitle", template: "%SUBTITLE%", align: "center" },
+  { slot: "header", element: "artist", template: "%ARTIST%", align: "center" },
+  { slot: "header", element: "album", template: "%ALBUM%", align: "center" },
+  { slot: "header", element: "words", template: "Words by %WORDS%" },
+  { slot: "header", element: "music", template: "Music by %MUSIC%", align: "right" },
+  { slot: "header", element: "wordsAndMusic", template: "Words & Music by %MUSIC%", align: "right" },
+  { slot: "header", element: "tabber", template: "Tabbed by %TABBER%", align: "right" },
+];
+
 export const PAGE_TEXT_SLOTS = ["header", "footer"] as const;
 
 export type PageTextSlot = (typeof PAGE_TEXT_SLOTS)[number];

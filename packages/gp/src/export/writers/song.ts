@@ -16,6 +16,7 @@ import {
   TRACK_NAME_FORMS,
   TRACK_NAME_MODES,
   TRACK_NAME_POLICIES,
+  USUAL_PAGE_TEXTS,
 } from "../../tables/style.ts";
 import type { XmlElement } from "../../xml/parse.ts";
 import { type FieldWriters, withText } from "../fields.ts";
@@ -44,30 +45,36 @@ export const SCORE_WRITERS: FieldWriters<SongModel> = {
 };
 
 /** The style sheet with the song's display settings, as far as they changed. */
-export function withStyle(
+export const withStyle = (
   stylesheet: readonly StylesheetEntry[],
   song: SongModel,
   before: SongModel,
+): readonly StylesheetEntry[] =>
+  styleEntries(song, (field) => !isSameValue(song[field], before[field])).reduce(withEntry, stylesheet);
+
+/** The entries for those of the song's display settings that are wanted. */
+export function styleEntries(
+  song: SongModel,
+  isWanted: (field: keyof SongModel) => boolean,
 ): readonly StylesheetEntry[] {
-  const changed = (field: keyof SongModel): boolean => !isSameValue(song[field], before[field]);
   const entries: StylesheetEntry[] = [];
   for (const [field, { default: usual, key }] of entriesOf(STYLE_SWITCHES)) {
-    if (changed(field)) entries.push({ key, type: "bool", value: song[field] ?? usual });
+    if (isWanted(field)) entries.push({ key, type: "bool", value: song[field] ?? usual });
   }
   for (const [field, { default: usual, key, options }] of entriesOf(STYLE_CHOICES)) {
-    if (changed(field)) entries.push(choice(key, options, song[field] ?? usual));
+    if (isWanted(field)) entries.push(choice(key, options, song[field] ?? usual));
   }
   for (const [field, { modeKey, showKey }] of entriesOf(TRACK_NAME_POLICIES)) {
     const policy = song[field] ?? "firstSystem";
-    if (!changed(field)) continue;
+    if (!isWanted(field)) continue;
     entries.push({ key: showKey, type: "bool", value: policy !== "hidden" });
     if (policy !== "hidden") entries.push(choice(modeKey, TRACK_NAME_MODES, policy));
   }
   for (const [field, { default: usual, key, whenOn }] of entriesOf(TRACK_NAME_FORMS)) {
-    if (changed(field)) entries.push({ key, type: "bool", value: (song[field] ?? usual) === whenOn });
+    if (isWanted(field)) entries.push({ key, type: "bool", value: (song[field] ?? usual) === whenOn });
   }
-  if (changed("pageTexts")) entries.push(...pageTextEntries(song));
-  return entries.reduce(withEntry, stylesheet);
+  if (isWanted("pageTexts")) entries.push(...pageTextEntries(song));
+  return entries;
 }
 
 const entriesOf = <Table extends object>(table: Table) =>
@@ -79,7 +86,7 @@ const choice = (key: string, options: readonly string[], value: string): Stylesh
   value: options.indexOf(value),
 });
 
-const pageTextEntries = ({ pageTexts = [] }: SongModel): readonly StylesheetEntry[] =>
+const pageTextEntries = ({ pageTexts = USUAL_PAGE_TEXTS }: SongModel): readonly StylesheetEntry[] =>
   PAGE_TEXT_PLACES.flatMap(({ drawKey, element, key, slot }): readonly StylesheetEntry[] => {
     const text = pageTexts.find((entry) => entry.slot === slot && entry.element === element);
     return [
