@@ -1,11 +1,16 @@
 import type {
   ImageRenderResult,
-  PdfPreferences,
   PrintOptions,
   PrintRenderResult,
   ScoreImageOptions,
 } from "@quavrelle/bridge";
-import { defaultEngraveOptions, type EngraveOptions, engrave, tabsVisibleTracks } from "@quavrelle/engrave";
+import {
+  defaultEngraveOptions,
+  type EngraveOptions,
+  engrave,
+  printEngraveOptions,
+  tabsVisibleTracks,
+} from "@quavrelle/engrave";
 import type { SongModel } from "@quavrelle/model";
 import {
   DEFAULT_PAINT_THEME,
@@ -17,7 +22,7 @@ import { printMetrics, TEXT_FAMILY } from "./fonts.ts";
 
 /** Places the song as pages, one drawing for each sheet of paper. */
 export function renderTabsPrint(root: Element, song: SongModel, options: PrintOptions): PrintRenderResult {
-  const { document } = engrave(song, printEngraveOptions(song, options));
+  const { document } = engrave(song, printEngraveOptions(song, options, printMetrics()));
   const drawings = renderDocumentSvg(document, { theme: printPaintTheme });
   drawings.forEach((svg, index) => {
     appendDrawing(root, "print-page", svg, index);
@@ -27,19 +32,6 @@ export function renderTabsPrint(root: Element, song: SongModel, options: PrintOp
     pages: drawings.length,
     printsEngraveFooter: songPrintsEngraveFooter(song),
   };
-}
-
-function printEngraveOptions(song: SongModel, options: PrintOptions): EngraveOptions {
-  const box = printContentBox(options.paper, options.landscape);
-  return defaultEngraveOptions({
-    layoutMode: "print",
-    width: box.width,
-    pageHeight: box.height,
-    scale: options.scale,
-    visibleTracks: tabsVisibleTracks(song, options.tracks),
-    includeScoreHeaderText: options.includeHeader,
-    metrics: printMetrics(),
-  });
 }
 
 /** Whether the song brings a visible footer, which then stands in the place of the program's page numbers. */
@@ -113,37 +105,6 @@ export function parsePageSvg(text: string, index: number): Element {
 }
 
 const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
-
-/**
- * What the margins leave of the paper, in whole pixels. It holds to the pixel: a drawing one pixel taller
- * would print every page on two.
- */
-export function printContentBox(
-  paper: PdfPreferences["paper"],
-  landscape: boolean,
-): { width: number; height: number } {
-  const { width, height } = PAPER_SIZES[paper];
-  const [across, down] = landscape ? [height, width] : [width, height];
-  return {
-    width: Math.floor(across / POINTS_PER_PIXEL - 2 * marginPx(SIDE_MARGIN)),
-    height: Math.floor(down / POINTS_PER_PIXEL - 2 * marginPx(TOP_MARGIN)),
-  };
-}
-
-const marginPx = (millimetres: number): number => Math.floor(millimetres * PIXELS_PER_MILLIMETRE);
-
-/** The margins that the pages are printed with, in millimetres. */
-const SIDE_MARGIN = 12;
-const TOP_MARGIN = 15;
-
-const POINTS_PER_PIXEL = 0.75;
-const PIXELS_PER_MILLIMETRE = 96 / 25.4;
-
-/** Portrait sizes in points. */
-const PAPER_SIZES = {
-  a4: { width: 595.92, height: 842.88 },
-  letter: { width: 612, height: 792 },
-} as const satisfies Record<PdfPreferences["paper"], object>;
 
 const printPaintTheme: PaintTheme = {
   ...DEFAULT_PAINT_THEME,

@@ -1,10 +1,11 @@
 import "./main.ts";
 import type { PrintOptions, PrintPageHooks, ScoreImageOptions } from "@quavrelle/bridge";
+import { printContentBox } from "@quavrelle/engrave";
 import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test, vi } from "vitest";
 import { advanceRatiosFrom } from "./fonts.ts";
-import { imageBarRange, parsePageSvg, printContentBox, songPrintsEngraveFooter } from "./pages.ts";
+import { imageBarRange, parsePageSvg, songPrintsEngraveFooter } from "./pages.ts";
 
 const hooks = globalThis as unknown as PrintPageHooks;
 const long: SongModel = { ...song(Array(200).fill("e e e e q q").join(" | ")), title: "Long" };
