@@ -93,7 +93,7 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
           min={0}
           max={16}
           value={repeatEnd?.count ?? 0}
-          onCommit={(count) => scoreStore.apply(setRepeatCount(count))}
+          onCommit={(count) => scoreStore.apply(setRepeatCount(count, repeatEnd?.count ?? 0))}
         />
       </InspectorRow>
       <TextRow
@@ -112,7 +112,11 @@ export const BarSection = memo(function BarSection(props: BarSectionProps) {
 const nameOf = (section: Section | undefined): string | undefined =>
   section && (section.text || section.marker);
 
-const setRepeatCount = (count: number): EditCommand => setRepeatEnd(count > 0 ? count : null);
+/** A passage that is played once is not repeated: from 2 the number goes to 0, and back. */
+const setRepeatCount = (count: number, before: number): EditCommand => {
+  const passes = count === 1 && before === 0 ? 2 : count;
+  return setRepeatEnd(passes > 1 ? passes : null);
+};
 
 const setEndingsText = (text: string): EditCommand => setAlternateEndings(readEndings(text));
 

@@ -1,5 +1,6 @@
 import {
   type BeatModel,
+  type Dynamics,
   type EditCommand,
   getBeat,
   type StrumDirection,
@@ -63,17 +64,22 @@ interface BeatRowsProps {
   beat: BeatModel;
 }
 
-interface BeatSectionProps extends BeatRowsProps {
+interface VolumeRowsProps extends BeatRowsProps {
+  /** How loud the beat is written, also where an earlier one says so. */
+  dynamics: Dynamics;
+}
+
+interface BeatSectionProps extends VolumeRowsProps {
   /** Opens the section whenever it becomes another value than null. */
   wanted: object | null;
 }
 
 /** How the selected beats are played. It shows the one under the cursor. */
-export function BeatSection({ beat, wanted }: BeatSectionProps) {
+export function BeatSection({ beat, dynamics, wanted }: BeatSectionProps) {
   const { t } = useT();
   return (
     <SongSection title={t("inspector.beat.title")} wanted={wanted}>
-      <VolumeRows beat={beat} />
+      <VolumeRows beat={beat} dynamics={dynamics} />
       <PickingHandRows beat={beat} />
       <TechniqueRows beat={beat} />
       <TextRows beat={beat} />
@@ -81,7 +87,7 @@ export function BeatSection({ beat, wanted }: BeatSectionProps) {
   );
 }
 
-function VolumeRows({ beat }: BeatRowsProps) {
+function VolumeRows({ beat, dynamics }: VolumeRowsProps) {
   const { t } = useT();
   return (
     <>
@@ -90,7 +96,7 @@ function VolumeRows({ beat }: BeatRowsProps) {
         label="inspector.beat.dynamics"
         wide
         options={dynamicsOptions}
-        value={beat.dynamics ?? "f"}
+        value={dynamics}
         command={setDynamics}
       />
       <ChoiceRow

@@ -1,5 +1,6 @@
 import {
   beatsInRange,
+  dynamicsAt,
   type EditCommand,
   getBeat,
   isStringsTrack,
@@ -134,7 +135,7 @@ function SelectionTab({ model, selection, request }: SelectionTabProps) {
       {track && beat && (
         <>
           <NoteSection focus={focus} track={track} beat={beat} />
-          <BeatSection beat={beat} wanted={request} />
+          <BeatSection beat={beat} dynamics={dynamicsAt(model, focus)} wanted={request} />
         </>
       )}
       {masterBar && (
