@@ -1,4 +1,4 @@
-import { isStringNote } from "@quavrelle/model";
+import { getBeat, isStringNote } from "@quavrelle/model";
 import { beforeEach, describe, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
@@ -217,15 +217,17 @@ test.each([
 ])("%s change the grace note under the cursor", async (_, text, name, note) => {
   open(text);
   scoreStore.apply(toggleGrace());
-  const { notes } = firstBeat();
+  const { selection } = scoreStore.getState();
+  const beat = () => getBeat(scoreStore.getState().model, selection.focus)!;
+  const { notes } = beat();
   showBoard();
   const button = page.getByRole("button", { name, exact: true });
   await button.click();
   await expect.element(button).toHaveAttribute("aria-pressed", "true");
-  expect(firstBeat()).toMatchObject({ notes, grace: { notes: [note] } });
+  expect(beat()).toMatchObject({ notes, grace: { notes: [note] } });
   await button.click();
-  expect(firstBeat()).toMatchObject({ notes });
-  expect(firstBeat().grace).toBeUndefined();
+  expect(beat()).toMatchObject({ notes });
+  expect(beat().grace).toBeUndefined();
 });
 
 test("drums beside the chosen ones are in their family's menu", async () => {
