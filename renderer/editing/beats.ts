@@ -126,7 +126,7 @@ export function deleteSilentVoice({ model, selection }: EditState): CommandResul
 }
 
 /** An edit of how long beats are. Nothing happens to them while the cursor stands on a grace note, which has no length. */
-const ofLength =
+export const ofLength =
   (command: EditCommand): EditCommand =>
   (state) =>
     state.selection.focus.isGrace && isCollapsed(state.selection) ? null : command(state);

@@ -26,6 +26,7 @@ import {
 import { deleteNote, setFret } from "./notes.ts";
 import { cycleSlide, toggleHammerPull } from "./techniques.ts";
 import { edited } from "./testing/edited.ts";
+import { startTuplet } from "./tuplets.ts";
 
 /** A group with one note in each step. */
 const group = (first: GraceNoteModel, ...others: readonly GraceNoteModel[]): GraceModel => ({
@@ -195,6 +196,7 @@ test.each<[string, readonly EditCommand[], object | null]>([
   ["not dotted, as its beat isn't", [toggleDot()], null],
   ["not made longer", [changeDuration("longer")], null],
   ["not made a rest", [toggleRest()], null],
+  ["not made a triplet", [startTuplet(3, "eighth")], null],
 ])("with the keys a grace note is %s", (_, commands, changed) =>
   expect(edited(withGrace("q", group(low)), onGrace(), ...commands)?.model ?? null).toEqual(
     changed && withGrace("q", group({ ...low, ...changed })),

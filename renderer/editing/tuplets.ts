@@ -27,7 +27,7 @@ import {
   voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
+import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
 import { isPlainRest, restsLasting } from "./rests.ts";
 import { spliceBeats } from "./steps.ts";
@@ -40,9 +40,8 @@ import { spliceBeats } from "./steps.ts";
  * Makes the selected beats tuplets, and completes them with rests. At a mere cursor a rest takes the given value for it;
  * where the bar has no room for that, the beat is divided instead.
  */
-export const startTuplet =
-  (numerator: number, value: NoteValue): EditCommand =>
-  (state) => {
+export const startTuplet = (numerator: number, value: NoteValue): EditCommand =>
+  ofLength((state) => {
     const { model, selection } = state;
     const { focus } = selection;
     const beat = getBeat(model, focus);
@@ -62,13 +61,14 @@ export const startTuplet =
     const divided = startWith(part);
     if (divided) undivided.set(getBeat(divided.model, focus)!, beat);
     return divided;
-  };
+  });
 
 /** The beats that were divided into tuplets, by the first part of each: as long as nothing else is in it, they come back. */
 const undivided = new WeakMap<BeatModel, BeatModel>();
 
 /** Makes plain beats of all tuplets that the selection touches. */
-export const clearTuplets = (): EditCommand => (state) => joined(state) ?? changeTuplets(state, null);
+export const clearTuplets = (): EditCommand =>
+  ofLength((state) => joined(state) ?? changeTuplets(state, null));
 
 /** The beat that was divided, in place of its tuplet. Null where there was none, or the tuplet has got other notes. */
 function joined(state: EditState): CommandResult | null {

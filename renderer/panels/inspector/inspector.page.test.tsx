@@ -167,6 +167,14 @@ test("the first line of the lyrics is written, the others stay", async () => {
   expect(beat().lyrics).toEqual(["", "li"]);
 });
 
+test("arrow keys go from level to level in one step of the history, from the one that is heard", async () => {
+  open("piano: w+dynamics=p\nstaff: w", { trackIndex: 1 });
+  (page.getByRole("radio", { name: "p", exact: true }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
+  expect(beat().dynamics).toBe("f");
+  expect(now().undoStack).toHaveLength(1);
+});
+
 test("a rolled chord is slow at first, and keeps its speed in another direction", async () => {
   open("q q h");
   await page.getByRole("radio", { name: "Arpeggio Up (gentle spread)" }).click();
