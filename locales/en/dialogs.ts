@@ -116,6 +116,9 @@ export const dialogs = {
   "dialog.pdf.orientation": "Orientation",
   "dialog.pdf.orientationA11y": "Page orientation",
   "dialog.pdf.scale": "Scale",
+  "dialog.pdf.small": "Each staff is only {millimetres} mm high on this paper. Fewer tracks make it larger.",
+  "dialog.pdf.smallOnLandscape":
+    "Each staff is only {millimetres} mm high on this paper. Portrait or fewer tracks make it larger.",
   "dialog.pdf.tracks": "Tracks",
   "dialog.pdf.header": "Title Header",
   "dialog.pdf.headerToggle": "Include the title header",

@@ -32,7 +32,7 @@ export const app = {
   "app.error.exportMidiFailed": "No se pudo exportar a MIDI: {detail}",
   "app.error.exportAudioFailed": "No se pudo exportar a WAV: {detail}",
   "app.error.exportWhilePlaying": "Detén la reproducción antes de exportar.",
-  "app.error.noSong": "Para esto hace falta una canción. Cree una o abra antes un archivo.",
+  "app.error.noSong": "Para esto hace falta una canción. Crea una o abre antes un archivo.",
   "app.error.pasteMisfit":
     "No se ha pegado nada: las cuerdas, las teclas y la batería solo admiten notas de su propio tipo.",
   "app.error.noSoundDevice":

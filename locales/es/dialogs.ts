@@ -117,6 +117,10 @@ export const dialogs = {
   "dialog.pdf.orientation": "Orientación",
   "dialog.pdf.orientationA11y": "Orientación de la página",
   "dialog.pdf.scale": "Escala",
+  "dialog.pdf.small":
+    "Cada pentagrama mide solo {millimetres} mm de alto en este papel. Con menos pistas será más grande.",
+  "dialog.pdf.smallOnLandscape":
+    "Cada pentagrama mide solo {millimetres} mm de alto en este papel. En vertical o con menos pistas será más grande.",
   "dialog.pdf.tracks": "Pistas",
   "dialog.pdf.header": "Encabezado con el título",
   "dialog.pdf.headerToggle": "Incluir el encabezado con el título",

@@ -116,6 +116,10 @@ export const dialogs = {
   "dialog.pdf.orientation": "向き",
   "dialog.pdf.orientationA11y": "用紙の向き",
   "dialog.pdf.scale": "スケール",
+  "dialog.pdf.small":
+    "この用紙では譜表の高さが {millimetres} mm しかありません。トラックを減らすと大きくなります。",
+  "dialog.pdf.smallOnLandscape":
+    "この用紙では譜表の高さが {millimetres} mm しかありません。縦向きにするかトラックを減らすと大きくなります。",
   "dialog.pdf.tracks": "対象トラック",
   "dialog.pdf.header": "タイトルヘッダ",
   "dialog.pdf.headerToggle": "タイトルヘッダを含める",

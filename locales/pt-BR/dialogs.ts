@@ -117,6 +117,10 @@ export const dialogs = {
   "dialog.pdf.orientation": "Orientação",
   "dialog.pdf.orientationA11y": "Orientação da página",
   "dialog.pdf.scale": "Escala",
+  "dialog.pdf.small":
+    "Cada pauta tem só {millimetres} mm de altura neste papel. Com menos faixas ela fica maior.",
+  "dialog.pdf.smallOnLandscape":
+    "Cada pauta tem só {millimetres} mm de altura neste papel. Em retrato ou com menos faixas ela fica maior.",
   "dialog.pdf.tracks": "Faixas",
   "dialog.pdf.header": "Cabeçalho com o título",
   "dialog.pdf.headerToggle": "Incluir o cabeçalho com o título",

@@ -111,6 +111,9 @@ export const dialogs = {
   "dialog.pdf.orientation": "方向",
   "dialog.pdf.orientationA11y": "页面方向",
   "dialog.pdf.scale": "缩放",
+  "dialog.pdf.small": "在此纸张上，每行谱表只有 {millimetres} 毫米高。减少音轨可使其变大。",
+  "dialog.pdf.smallOnLandscape":
+    "在此纸张上，每行谱表只有 {millimetres} 毫米高。改用纵向或减少音轨可使其变大。",
   "dialog.pdf.tracks": "音轨",
   "dialog.pdf.header": "标题页眉",
   "dialog.pdf.headerToggle": "包含标题页眉",

@@ -43,6 +43,15 @@ test("the PDF gets what was chosen, and the tracks in sight", async () => {
   await vi.waitFor(() => expect(dialogStore.getState().open).toBeNull());
 });
 
+test("staves that nobody could read are announced, with what makes them larger", async () => {
+  open(Array(14).fill("guitar: q q h").join("\n"));
+  await page.getByRole("radio", { name: "Landscape" }).click();
+  await page.getByRole("radio", { name: "All tracks" }).click();
+  await expect.element(page.getByText(/^Each staff is only 2\.\d mm high/)).toBeVisible();
+  await page.getByRole("radio", { name: "Portrait" }).click();
+  await expect.element(page.getByText(/^Each staff is only/)).not.toBeInTheDocument();
+});
+
 test.each([
   ["cancelled", { path: null, pageCount: 0 }],
   ["failed", new Error("disk full")],

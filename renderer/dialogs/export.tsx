@@ -1,7 +1,9 @@
 import { getIpcClient, type PdfPreferences, type PdfRequest, type PrintOptions } from "@quavrelle/bridge";
+import { printedStaffHeight } from "@quavrelle/engrave";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type ConversionWarning, clamp, type SongModel } from "@quavrelle/model";
-import { useState } from "react";
+import { useDeferredValue, useMemo, useState } from "react";
+import { useStore } from "zustand";
 import {
   ConfirmDialog,
   DialogShell,
@@ -149,6 +151,7 @@ export function PdfExportDialog() {
           onChange={(includePageNumbers) => change({ includePageNumbers })}
         />
       </Setting>
+      <SmallStavesHint choice={choice} tracks={tracks} />
       {error !== null && (
         <p className="dialog-error" role="alert">
           {error}
@@ -157,6 +160,38 @@ export function PdfExportDialog() {
     </DialogShell>
   );
 }
+
+/** Under so many millimetres nobody reads a staff from a music stand. */
+const READABLE_STAFF = 3;
+
+/** The first bars tell how high the staves get: it is the number of tracks that counts. */
+const OPENING_BARS = 16;
+
+/** Says so when the staves get very small on the chosen paper, and what makes them larger. */
+function SmallStavesHint(props: { choice: PdfPreferences; tracks: string }) {
+  const { t, format } = useT();
+  // The answer may come a little later than a drag on the scale.
+  const { choice, tracks } = useDeferredValue(props);
+  const model = useStore(scoreStore, (state) => state.model);
+  const height = useMemo(() => {
+    const shown = tracks === "all" ? tracks : [...shownTracks()];
+    return printedStaffHeight(openingOf(model), { ...choice, tracks: shown });
+  }, [model, choice, tracks]);
+  if (height === null || height >= READABLE_STAFF) return null;
+  const key = choice.landscape ? "dialog.pdf.smallOnLandscape" : "dialog.pdf.small";
+  const millimetres = format.number(height, { maximumFractionDigits: 1 });
+  return (
+    <p className="hint" role="status">
+      {t(key, { millimetres })}
+    </p>
+  );
+}
+
+const openingOf = (song: SongModel): SongModel => ({
+  ...song,
+  masterBars: song.masterBars.slice(0, OPENING_BARS),
+  tracks: song.tracks.map((track) => ({ ...track, bars: track.bars.slice(0, OPENING_BARS) })),
+});
 
 const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.getState().model.tracks.length;
 
