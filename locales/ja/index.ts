@@ -1,21 +1,22 @@
 import type { Catalogue } from "../catalogue.ts";
-import { aiClients } from "./ai-clients.ts";
 import { app } from "./app.ts";
-import { audioInput } from "./audio-input.ts";
 import { command } from "./command.ts";
 import { common } from "./common.ts";
 import { dialogs } from "./dialogs.ts";
+import { audioInputDialogs } from "./dialogs-audio-input.ts";
+import { mcpDialogs } from "./dialogs-mcp.ts";
+import { settingsDialog } from "./dialogs-settings.ts";
 import { diff } from "./diff.ts";
 import { drums } from "./drums.ts";
 import { gmPrograms } from "./gm-programs.ts";
 import { inspector } from "./inspector.ts";
 import { instruments } from "./instruments.ts";
 import { key } from "./key.ts";
+import { mcp } from "./mcp.ts";
 import { menu } from "./menu.ts";
 import { music } from "./music.ts";
 import { panel } from "./panel.ts";
 import { pedal } from "./pedal.ts";
-import { settings } from "./settings.ts";
 import { unsupported } from "./unsupported.ts";
 import { update } from "./update.ts";
 import { validation } from "./validation.ts";
@@ -29,9 +30,10 @@ export const catalogue = {
   ...command,
   ...common,
   ...dialogs,
-  ...settings,
-  ...audioInput,
-  ...aiClients,
+  ...settingsDialog,
+  ...audioInputDialogs,
+  ...mcpDialogs,
+  ...mcp,
   ...drums,
   ...gmPrograms,
   ...music,

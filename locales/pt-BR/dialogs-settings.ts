@@ -1,8 +1,8 @@
 import type { Translation } from "../catalogue.ts";
 import { counted } from "../counted.ts";
-import type { settings as english } from "../en/settings.ts";
+import type { settingsDialog as english } from "../en/dialogs-settings.ts";
 
-export const settings = {
+export const settingsDialog = {
   "dialog.settings.title": "Configurações",
   "dialog.settings.system": "Sistema",
   "dialog.settings.autosave": "Intervalo de salvamento automático",

@@ -1,6 +1,6 @@
 import type { Messages } from "../catalogue.ts";
 
-export const settings = {
+export const settingsDialog = {
   "dialog.settings.title": "Settings",
   "dialog.settings.system": "System",
   "dialog.settings.autosave": "Autosave Interval",

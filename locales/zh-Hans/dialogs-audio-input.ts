@@ -1,7 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import type { audioInput as english } from "../en/audio-input.ts";
+import type { audioInputDialogs as english } from "../en/dialogs-audio-input.ts";
 
-export const audioInput = {
+export const audioInputDialogs = {
   "dialog.record.title": "实时录音",
   "dialog.record.targetVoice": "声部 {voice}",
   "dialog.record.targetFrom": "从第 {bar} 小节",

@@ -1,7 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import type { settings as english } from "../en/settings.ts";
+import type { settingsDialog as english } from "../en/dialogs-settings.ts";
 
-export const settings = {
+export const settingsDialog = {
   "dialog.settings.title": "设置",
   "dialog.settings.system": "跟随系统",
   "dialog.settings.autosave": "自动保存间隔",

@@ -1,8 +1,8 @@
 import type { Translation } from "../catalogue.ts";
 import { counted } from "../counted.ts";
-import type { audioInput as english } from "../en/audio-input.ts";
+import type { audioInputDialogs as english } from "../en/dialogs-audio-input.ts";
 
-export const audioInput = {
+export const audioInputDialogs = {
   "dialog.record.title": "Gravação em tempo real",
   "dialog.record.targetVoice": "Voz {voice}",
   "dialog.record.targetFrom": "a partir do compasso {bar}",

@@ -1,8 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import { counted } from "../counted.ts";
-import type { aiClients as english } from "../en/ai-clients.ts";
+import type { mcpDialogs as english } from "../en/dialogs-mcp.ts";
 
-export const aiClients = {
+export const mcpDialogs = {
   "dialog.mcpApproval.title": "Solicitação da IA",
   "dialog.mcpApproval.reject": "Não aprovar",
   "dialog.mcpApproval.approve": "Aprovar",
@@ -74,50 +73,4 @@ export const aiClients = {
   "dialog.mcp.client.claude": "Claude",
   "dialog.mcp.client.chatgpt": "ChatGPT",
   "dialog.mcp.client.other": "Outros",
-  "mcp.tool.readSongDocument": "Ler os dados da música",
-  "mcp.tool.getSongMetadata": "Ler as informações da música",
-  "mcp.tool.getTracksSummary": "Ler a lista de faixas",
-  "mcp.tool.getBarRange": "Ler um intervalo de compassos",
-  "mcp.tool.getValidation": "Ler os resultados da validação",
-  "mcp.tool.readSongAscii": "Ler a tablatura ASCII",
-  "mcp.tool.getExportWarnings": "Verificar as perdas ao exportar para .gp",
-  "mcp.tool.readScoreImageRequest": "Ler a imagem da partitura",
-  "mcp.tool.setSongInfo": "Alterar as informações da música",
-  "mcp.tool.addTrack": "Adicionar uma faixa",
-  "mcp.tool.setFret": "Inserir um traste",
-  "mcp.tool.addPitchedNote": "Adicionar uma nota",
-  "mcp.tool.addPercussionNote": "Adicionar uma nota de percussão",
-  "mcp.tool.insertBeat": "Adicionar um tempo",
-  "mcp.tool.undo": "Desfazer",
-  "mcp.tool.redo": "Refazer",
-  "mcp.tool.setTimeSignature": "Alterar a fórmula de compasso",
-  "mcp.tool.setKeySignature": "Alterar a armadura",
-  "mcp.tool.insertBar": "Inserir um compasso",
-  "mcp.tool.deleteBar": "Excluir um compasso",
-  "mcp.tool.setNoteEffects": "Definir técnicas",
-  "mcp.tool.setBend": "Definir um bend",
-  "mcp.tool.setTuning": "Alterar a afinação",
-  "mcp.tool.save": "Salvar em arquivo",
-  "mcp.tool.exportGp": "Exportar um arquivo .gp",
-  "mcp.tool.exportMidi": "Exportar um arquivo MIDI",
-  "mcp.tool.exportAudio": "Exportar um arquivo de áudio (WAV)",
-  "mcp.tool.replaceDocument": "Substituir a música inteira",
-  "mcp.approval.undo": "Desfazer “{target}”",
-  "mcp.approval.redo": "Refazer “{target}”",
-  "mcp.approval.ownEdit": "Esta edição é sua, não do cliente de IA.",
-  "mcp.approval.replacesFile": "Este arquivo já existe e será substituído.",
-  "mcp.approval.losesFile":
-    "A nova música não tem arquivo até você salvá-la. O que você salvou continua em {path}.",
-  "mcp.approval.save": "Salvar sobre {path}",
-  "mcp.approval.noFilePath": "(ainda sem arquivo)",
-  "mcp.approval.exportGp": "Exportar .gp para {path}",
-  "mcp.approval.exportGpOverwrite": "Exportar .gp para {path} (substituindo o arquivo existente)",
-  "mcp.approval.exportMidi": "Exportar MIDI para {path}",
-  "mcp.approval.exportMidiOverwrite": "Exportar MIDI para {path} (substituindo o arquivo existente)",
-  "mcp.approval.exportAudio": "Exportar áudio WAV para {path}",
-  "mcp.approval.exportAudioOverwrite": "Exportar áudio WAV para {path} (substituindo o arquivo existente)",
-  "mcp.approval.replaceDocument":
-    "Substituir a música inteira ({tracks}, {bars}). O histórico de desfazer será descartado.",
-  "mcp.approval.trackCount": counted("{count} faixa", "{count} faixas"),
-  "mcp.approval.barCount": counted("{count} compasso", "{count} compassos"),
 } satisfies Translation<typeof english>;

@@ -1,7 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import type { audioInput as english } from "../en/audio-input.ts";
+import type { audioInputDialogs as english } from "../en/dialogs-audio-input.ts";
 
-export const audioInput = {
+export const audioInputDialogs = {
   "dialog.record.title": "リアルタイム録音",
   "dialog.record.targetVoice": "ボイス {voice}",
   "dialog.record.targetFrom": "{bar} 小節目から",

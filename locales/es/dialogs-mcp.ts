@@ -1,8 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import { counted } from "../counted.ts";
-import type { aiClients as english } from "../en/ai-clients.ts";
+import type { mcpDialogs as english } from "../en/dialogs-mcp.ts";
 
-export const aiClients = {
+export const mcpDialogs = {
   "dialog.mcpApproval.title": "Solicitud de la IA",
   "dialog.mcpApproval.reject": "No aprobar",
   "dialog.mcpApproval.approve": "Aprobar",
@@ -75,50 +74,4 @@ export const aiClients = {
   "dialog.mcp.client.claude": "Claude",
   "dialog.mcp.client.chatgpt": "ChatGPT",
   "dialog.mcp.client.other": "Otros",
-  "mcp.tool.readSongDocument": "Leer los datos de la canción",
-  "mcp.tool.getSongMetadata": "Leer la información de la canción",
-  "mcp.tool.getTracksSummary": "Leer la lista de pistas",
-  "mcp.tool.getBarRange": "Leer un rango de compases",
-  "mcp.tool.getValidation": "Leer los resultados de validación",
-  "mcp.tool.readSongAscii": "Leer la tablatura ASCII",
-  "mcp.tool.getExportWarnings": "Comprobar las pérdidas al exportar a .gp",
-  "mcp.tool.readScoreImageRequest": "Leer la imagen de la partitura",
-  "mcp.tool.setSongInfo": "Cambiar la información de la canción",
-  "mcp.tool.addTrack": "Añadir una pista",
-  "mcp.tool.setFret": "Introducir un traste",
-  "mcp.tool.addPitchedNote": "Añadir una nota",
-  "mcp.tool.addPercussionNote": "Añadir una nota de percusión",
-  "mcp.tool.insertBeat": "Añadir un tiempo",
-  "mcp.tool.undo": "Deshacer",
-  "mcp.tool.redo": "Rehacer",
-  "mcp.tool.setTimeSignature": "Cambiar la indicación de compás",
-  "mcp.tool.setKeySignature": "Cambiar la armadura",
-  "mcp.tool.insertBar": "Insertar un compás",
-  "mcp.tool.deleteBar": "Eliminar un compás",
-  "mcp.tool.setNoteEffects": "Definir técnicas",
-  "mcp.tool.setBend": "Definir un bend",
-  "mcp.tool.setTuning": "Cambiar la afinación",
-  "mcp.tool.save": "Guardar en un archivo",
-  "mcp.tool.exportGp": "Exportar un archivo .gp",
-  "mcp.tool.exportMidi": "Exportar un archivo MIDI",
-  "mcp.tool.exportAudio": "Exportar un archivo de audio (WAV)",
-  "mcp.tool.replaceDocument": "Sustituir toda la canción",
-  "mcp.approval.undo": "Deshacer “{target}”",
-  "mcp.approval.redo": "Rehacer “{target}”",
-  "mcp.approval.ownEdit": "Esta edición es tuya, no del cliente de IA.",
-  "mcp.approval.replacesFile": "Este archivo ya existe y se sustituirá.",
-  "mcp.approval.losesFile":
-    "La canción nueva no tiene archivo hasta que la guardes. Lo que guardaste sigue en {path}.",
-  "mcp.approval.save": "Guardar sobre {path}",
-  "mcp.approval.noFilePath": "(todavía sin archivo)",
-  "mcp.approval.exportGp": "Exportar .gp a {path}",
-  "mcp.approval.exportGpOverwrite": "Exportar .gp a {path} (sustituyendo el archivo existente)",
-  "mcp.approval.exportMidi": "Exportar MIDI a {path}",
-  "mcp.approval.exportMidiOverwrite": "Exportar MIDI a {path} (sustituyendo el archivo existente)",
-  "mcp.approval.exportAudio": "Exportar audio WAV a {path}",
-  "mcp.approval.exportAudioOverwrite": "Exportar audio WAV a {path} (sustituyendo el archivo existente)",
-  "mcp.approval.replaceDocument":
-    "Sustituir toda la canción ({tracks}, {bars}). Se descartará el historial de deshacer.",
-  "mcp.approval.trackCount": counted("{count} pista", "{count} pistas"),
-  "mcp.approval.barCount": counted("{count} compás", "{count} compases"),
 } satisfies Translation<typeof english>;

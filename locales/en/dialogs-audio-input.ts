@@ -1,6 +1,6 @@
 import type { Messages } from "../catalogue.ts";
 
-export const audioInput = {
+export const audioInputDialogs = {
   "dialog.record.title": "Real-Time Recording",
   "dialog.record.targetVoice": "Voice {voice}",
   "dialog.record.targetFrom": "from bar {bar}",

@@ -1,7 +1,7 @@
 import type { Translation } from "../catalogue.ts";
-import type { settings as english } from "../en/settings.ts";
+import type { settingsDialog as english } from "../en/dialogs-settings.ts";
 
-export const settings = {
+export const settingsDialog = {
   "dialog.settings.title": "設定",
   "dialog.settings.system": "システム",
   "dialog.settings.autosave": "自動保存間隔",
