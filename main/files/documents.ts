@@ -65,7 +65,9 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
       );
       if (isThere) return false;
       const disk = await diskOf(path);
-      return disk === null || disk !== disks.get(path);
+      if (disk === null) return true;
+      // Where an earlier run had it, this one can't tell its disk from another.
+      return disks.has(path) ? disk !== disks.get(path) : (await lastUse(path)) !== null;
     },
 
     /** Whether there is something else by now. A file that was only touched is the same, and so is one never seen. */
