@@ -168,14 +168,14 @@ test("after a crash the song in memory is still written, and a dead disk holds n
 });
 
 test.each([
-  ["a crash cut off", listRecoveries],
+  ["a crash cut off", () => autosaveSettled().then(listRecoveries)],
   ["an AI client replaced", () => {}],
 ])(
   "unsaved work that %s survives when its file is opened and saved before the user answers",
   async (_, end) => {
     scoreStore.apply(retitle("unsaved work"));
-    await flushAutosave();
     bridge.files.set(A, "");
+    void flushAutosave();
     scoreStore.replaceDocument(song("w"), { filePath: B });
     await end();
 

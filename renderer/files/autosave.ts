@@ -178,8 +178,11 @@ export function listRecoveries(): Promise<readonly AutosaveEntry[]> {
 /** Somebody else has replaced the song, and the user has neither saved nor discarded it: it is offered as after a crash. */
 function keepForLater(key: string): void {
   writtenKeys.delete(key);
-  recoveries = [...recoveries, { key, savedAt: new Date().toISOString() }];
-  windowStore.setState({ recoveries: recoveriesNewestFirst() });
+  // Its last words may still be on their way.
+  void inOrder(key, async () => {
+    recoveries = [...recoveries, { key, savedAt: new Date().toISOString() }];
+    windowStore.setState({ recoveries: recoveriesNewestFirst() });
+  });
 }
 
 /**
@@ -250,8 +253,10 @@ const recoveriesNewestFirst = (): readonly Recovery[] =>
  * gone on to other work until the disk answers finds them on the start screen.
  */
 export async function offerNewerWork(path: string): Promise<void> {
+  const ownKey = documentKeyForPath(path);
   await listing;
-  const newerWork = recoveries.find(({ key }) => key === documentKeyForPath(path));
+  await inOrder(ownKey, async () => {});
+  const newerWork = recoveries.find(({ key }) => key === ownKey);
   const { dirty, filePath } = scoreStore.getState();
   if (newerWork && filePath === path && !dirty) windowStore.setState({ newerWork });
 }
