@@ -155,6 +155,17 @@ test.each([
   expect(toggleGrace()(result)).toMatchObject({ model: song(written), selection: collapseTo(string) });
 });
 
+test("a grace note that was hammered on becomes the note that it was, and leads on", () => {
+  const result = edited(
+    song("q@2:5+isPalmMute h"),
+    { ...at(0), string: 2 },
+    toggleGrace(),
+    toggleHammerPull(),
+    toggleGrace(),
+  );
+  expect(result?.model).toEqual(song("q@2:5+isPalmMute+hammerPullToNext h"));
+});
+
 test("notes become a run of grace notes, the last one first", () => {
   const written = "q@3:2 q@2:5 h";
   const first = edited(song(written), { ...at(0, 1), string: 2 }, toggleGrace())!;

@@ -176,12 +176,13 @@ export const convertGraceToBeat =
     const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
 
     const isOrigin = (rest: BeatModel) =>
-      isSameValue(notesBefore.get(rest)?.notes.map(graceNoteFromNote), graceNotes);
+      isSameValue(notesBefore.get(rest)?.notes.map(soundOf), [soundOf(first)]);
     const origin = findBeat(model, place, prevBeat, (other) => !notesBefore.has(other) || isOrigin(other));
     const formerly = origin && notesBefore.get(getBeat(model, origin)!);
     if (origin && formerly) {
+      const note = { ...formerly.notes[0]!, ...noteFromGraceNote(first) } as NoteModel;
       return {
-        model: updateBeat(without, origin, () => formerly),
+        model: updateBeat(without, origin, () => ({ ...formerly, notes: [note] })),
         selection: collapseTo({ ...origin, string: place.string }),
         label,
       };
@@ -199,6 +200,14 @@ export const convertGraceToBeat =
     const result = { model: without, selection, label } as const;
     return spliceBeats(result, { ...place, beatIndex: start }, beatIndex - start, added);
   };
+
+const soundOf = ({ string, fret, octave, tone, articulation }: NoteModel | GraceNoteModel) => [
+  string,
+  fret,
+  octave,
+  tone,
+  articulation,
+];
 
 /** What a grace note can keep of a note. */
 function graceNoteFromNote(note: NoteModel): GraceNoteModel {
