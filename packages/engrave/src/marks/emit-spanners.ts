@@ -62,7 +62,9 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   const place = { kind, variant, continuesBefore, continuesAfter, startX, clearTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
-  return [{ ...place, endX: LASTING.has(kind) ? last.end : last.notesEnd, mostX: last.end }];
+  // Close to the notes, the next one may have an ornament at the same height.
+  const lastingX = last.end - (clearTop === undefined ? 0 : context.pxPerSpace);
+  return [{ ...place, endX: LASTING.has(kind) ? lastingX : last.notesEnd, mostX: last.end }];
 }
 
 /** Waves and hairpins last as long as their last beat, lines end behind its notes. */
@@ -145,7 +147,8 @@ function emitTrill({ span, lineY, systemRight, metrics, px }: SpanLine): readonl
   const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
   const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
   const { advance, bbox } = glyphMetrics("wiggleTrill");
-  const count = Math.ceil((span.endX - waveX) / (advance * px));
+  const roundedCount = span.clearTop === undefined ? Math.ceil : Math.floor;
+  const count = roundedCount((span.endX - waveX) / (advance * px));
   const mostCount = Math.floor((systemRight - waveX - bbox.x1 * px) / (advance * px)) + 1;
   const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>
     glyph("wiggleTrill", waveX + index * advance * px, sign.y, px),
