@@ -76,31 +76,27 @@ function clefContextAt(
   { track, songBars, carries, constants }: StaffSource,
   bar: number,
 ): ClefContext | undefined {
-  const isPercussion = constants.staffKind === "percussion";
-  if (constants.staffKind !== "standard" && !isPercussion) return undefined;
+  const isPitched = constants.staffKind === "standard";
+  if (!isPitched && constants.staffKind !== "percussion") return undefined;
+  const keyAt = (index: number) => (isPitched ? (carries.keys[index] ?? songBars.keys[index] ?? 0) : 0);
   const current = track.bars[bar];
   const previous = track.bars[bar - 1];
-  const clefs = {
+  return {
     clef: current?.clef ?? usualClef(track),
     clefOttava: current?.clefOttava,
     previousClef: previous && (previous.clef ?? usualClef(track)),
     previousClefOttava: previous?.clefOttava,
-  };
-  if (isPercussion) {
-    return { ...clefs, keySignature: 0, previousKeySignature: 0, nextKeySignature: 0, pitch: undefined };
-  }
-  const keyAt = (index: number) => carries.keys[index] ?? songBars.keys[index] ?? 0;
-  return {
-    ...clefs,
     keySignature: keyAt(bar),
     previousKeySignature: bar === 0 ? 0 : keyAt(bar - 1),
     nextKeySignature: bar + 1 < songBars.inputs.length ? keyAt(bar + 1) : undefined,
-    pitch: {
-      tuning: track.tuning,
-      capo: track.capo ?? 0,
-      transposition: track.transposition ?? 0,
-      displayTransposition: track.displayTransposition ?? 0,
-    },
+    pitch: isPitched
+      ? {
+          tuning: track.tuning,
+          capo: track.capo ?? 0,
+          transposition: track.transposition ?? 0,
+          displayTransposition: track.displayTransposition ?? 0,
+        }
+      : undefined,
   };
 }
 
