@@ -10,12 +10,14 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { deleteBar } from "./bar-list.ts";
+import { deleteBar, insertBar } from "./bar-list.ts";
 import { deleteBeat, insertBeat } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
+import { extractBeats } from "./clipboard-payload.ts";
 import { createVoice } from "./cursor.ts";
 import { keepTime } from "./keep-time.ts";
 import { deleteNote, setFret } from "./notes.ts";
+import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
 import { setInitialTempo } from "./song-info.ts";
 
@@ -40,6 +42,7 @@ const endings = withFields(song("w |: w | w | w :| w | w"), {
 test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
   ["deleting the note that one slides to", "h+slide=legato q rq | rw | w", at(0, 1), deleteNote()],
   ["deleting the note that one hammers on", "h+hammerPullToNext q rq | rw | w", at(0, 1), deleteNote()],
+  ["a new bar behind a hairpin", hairpin, at(0), insertBar()],
   ["cutting a note out of a hairpin", hairpin, at(0, 1), clearBeats()],
   ["deleting the first bar of a repeat", "w |: w | w :| w", at(1), deleteBar()],
   ["deleting the last bar of a repeat", "w |: w | w :| w", at(2), deleteBar()],
@@ -47,6 +50,12 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
   ["deleting the last bar of an ending", endings, at(3), deleteBar()],
   ["deleting the bar with the segno", jumps, at(1), deleteBar()],
   ["a note typed into a pickup", pickup, at(0, 0, 1), keepTime(setFret(3, "quarter"))],
+  [
+    "notes pasted into a pickup",
+    pickup,
+    at(0, 0, 1),
+    pasteBeats(extractBeats(song("bass: q q q q"), { anchor: at(0), focus: at(0, 3) })!),
+  ],
   ["a second voice in a pickup", pickup, at(0), createVoice()],
 ])("%s leaves the others as they were heard", (_, written, place, command) => {
   const before = typeof written === "string" ? song(written) : written;
@@ -75,6 +84,20 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     at(0, 1),
     setFret(7),
     "q+hammerPullToNext q@2:5,1:7 h@1:5",
+  ],
+  [
+    "a hairpin goes on across a new bar",
+    "w+crescendo=crescendo | w+crescendo=crescendo",
+    at(0),
+    insertBar(),
+    "w+crescendo=crescendo | rw+crescendo=crescendo | w+crescendo=crescendo",
+  ],
+  [
+    "but none comes between two",
+    "w+crescendo=crescendo | w | w+crescendo=crescendo",
+    at(0),
+    insertBar(),
+    "w+crescendo=crescendo | rw | w | w+crescendo=crescendo",
   ],
   ["a typed note is no dead slap", "rw+deadSlapped", at(0), setFret(0), "w"],
   ["nor is a deleted one", "rw+deadSlapped", at(0), deleteNote(), "rw"],
