@@ -18,9 +18,9 @@ export function keepFermatas(before: SongModel, { model, change = {} }: Edited):
   return mapList(model, "masterBars", (masterBar, barIndex) => {
     const { fermata } = masterBar;
     if (!fermata || before.masterBars[barIndex] !== masterBar) return masterBar;
-    const moved = fermata.map(({ offset, type }) => ({
-      offset: offsetAfter(before, model, barIndex, offset),
-      type,
+    const moved = fermata.map((each) => ({
+      ...each,
+      offset: offsetAfter(before, model, barIndex, each.offset),
     }));
     if (isSameValue(moved, fermata)) return masterBar;
     const byOffset = new Map(moved.map((each) => [each.offset, each]));

@@ -6,7 +6,7 @@ import {
   getBeat,
   type SongModel,
 } from "@quavrelle/model";
-import { at, song, withFields } from "@quavrelle/model/testing";
+import { at, richSong, song, withFields } from "@quavrelle/model/testing";
 import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
@@ -62,6 +62,14 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
   const [old, now] = [heard(before), heard(edited(before, place, command))];
   const others = [...old.keys()].filter((beat) => now.has(beat) && !leadsOn(beat));
   expect(others.map((beat) => now.get(beat))).toEqual(others.map((beat) => old.get(beat)));
+});
+
+test("another fret changes its bar and nothing else, whatever the song holds", () => {
+  const { masterBars, tracks } = edited(richSong, at(2), setFret(3));
+  expect(masterBars).toBe(richSong.masterBars);
+  for (const [trackIndex, { bars }] of richSong.tracks.entries())
+    for (const [barIndex, bar] of bars.entries())
+      expect(tracks[trackIndex]!.bars[barIndex] === bar).toBe(trackIndex > 0 || barIndex !== 2);
 });
 
 test("a new note is as loud as those before it", () => {

@@ -1,19 +1,11 @@
-import {
-  type BarModel,
-  type BeatModel,
-  type Crescendo,
-  type SongModel,
-  updateTrack,
-  withField,
-} from "@quavrelle/model";
+import { type BarModel, type BeatModel, type Crescendo, type SongModel, withField } from "@quavrelle/model";
 import {
   beatsBefore,
   beatsBehind,
   type Edited,
-  mapEditedBeats,
+  keepBeats,
   type PlaceInTrack,
   type TrackChange,
-  trackChange,
 } from "./track-change.ts";
 
 /**
@@ -21,14 +13,9 @@ import {
  * none there.
  */
 export const keepHairpins = (before: SongModel, edited: Edited): SongModel =>
-  edited.model.tracks.reduce((song, { bars }, trackIndex) => {
-    const change = trackChange(before, edited, trackIndex);
-    if (!change) return song;
-    const kept = mapEditedBeats(bars, change, 0, (beat, place) =>
-      isNewRest(beat, change) ? withField(beat, "crescendo", hairpinAround(bars, place, change)) : beat,
-    );
-    return updateTrack(song, trackIndex, (track) => withField(track, "bars", kept));
-  }, edited.model);
+  keepBeats(before, edited, 0, (beat, place, bars, change) =>
+    isNewRest(beat, change) ? withField(beat, "crescendo", hairpinAround(bars, place, change)) : beat,
+  );
 
 const isNewRest = (beat: BeatModel, { arrived }: TrackChange): boolean =>
   beat.isRest === true && !beat.crescendo && arrived.has(beat);

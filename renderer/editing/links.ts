@@ -6,17 +6,10 @@ import {
   mapList,
   type NoteModel,
   type SongModel,
-  updateTrack,
   withField,
 } from "@quavrelle/model";
 import { withSlideOut } from "./techniques.ts";
-import {
-  type Edited,
-  mapEditedBeats,
-  type PlaceInTrack,
-  type TrackChange,
-  trackChange,
-} from "./track-change.ts";
+import { type Edited, keepBeats, type PlaceInTrack, type TrackChange } from "./track-change.ts";
 
 /*
  * Hammer-ons and slides lead to the next note on their string.
@@ -27,16 +20,11 @@ import {
  * same song when all lead where they did, or to a note that came between.
  */
 export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
-  edited.model.tracks.reduce((song, { bars }, trackIndex) => {
-    const change = trackChange(before, edited, trackIndex);
-    if (!change) return song;
-    const kept = mapEditedBeats(bars, change, LINK_REACH_BARS, (beat, place) =>
-      mapList(beat, "notes", (note) =>
-        isLinked(note) && isCut(note, beat, place, bars, change) ? withoutLink(note) : note,
-      ),
-    );
-    return updateTrack(song, trackIndex, (track) => withField(track, "bars", kept));
-  }, edited.model);
+  keepBeats(before, edited, LINK_REACH_BARS, (beat, place, bars, change) =>
+    mapList(beat, "notes", (note) =>
+      isLinked(note) && isCut(note, beat, place, bars, change) ? withoutLink(note) : note,
+    ),
+  );
 
 const isLinked = ({ hammerPullToNext, slide }: NoteModel): boolean =>
   hammerPullToNext === true || leadsToNext(slide?.out);

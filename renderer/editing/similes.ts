@@ -40,6 +40,10 @@ export const withoutSimilesAcross = (bars: Bars, barIndex: number): Bars =>
 const reachesOver = (bars: Bars, index: number, barIndex: number): boolean =>
   index >= barIndex && (repeatedBarIndex(bars, index) ?? index) < barIndex;
 
+/** Whether a bar is one of these, or repeats music from them on or before them. */
+const concernedBy = (barIndexes: readonly number[], bars: Bars) => (index: number) =>
+  barIndexes.some((other) => index === other || reachesOver(bars, index, other + 1));
+
 /** The bars with the music of some written out, always for both halves of a sign. */
 function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bars = bars): Bars {
   return mapRecords(bars, (bar, index) => {
@@ -73,11 +77,7 @@ function withOwnNotes(
 ): SongModel {
   const old = before.tracks[trackIndex]!.bars;
   return updateTrack(song, trackIndex, (track) => {
-    const kept = writtenOut(
-      track.bars,
-      (index) => barIndexes.some((own) => index === own || reachesOver(old, index, own + 1)),
-      old,
-    );
+    const kept = writtenOut(track.bars, concernedBy(barIndexes, old), old);
     const bars = mapRecords(kept, (bar, index) =>
       barIndexes.includes(index) ? withField(track.bars[index]!, "simileMark", null) : bar,
     );
@@ -116,10 +116,6 @@ export const writeOutReached = (before: SongModel, edited: SongModel, reflowed: 
     const now = reflowed.tracks[trackIndex]!.bars;
     if (!old || now === bars || !bars.some((bar) => bar.simileMark)) return song;
     const reached = bars.flatMap((bar, index) => (bar === old[index] && bar !== now[index] ? [index] : []));
-    const written = writtenOut(
-      bars,
-      (index) => reached.some((other) => index === other || reachesOver(old, index, other + 1)),
-      old,
-    );
+    const written = writtenOut(bars, concernedBy(reached, old), old);
     return updateTrack(song, trackIndex, (track) => (written === bars ? track : { ...track, bars: written }));
   }, edited);

@@ -5,7 +5,6 @@ import {
   editedBars,
   LINK_REACH_BARS,
   mapList,
-  mapRecords,
   type SongModel,
 } from "@quavrelle/model";
 
@@ -79,20 +78,30 @@ function placesOf(
   return places;
 }
 
-/** The track's bars with the beats changed that stand in the edited ones, or so many bars before them. */
-export const mapEditedBeats = (
-  bars: readonly BarModel[],
-  { start, end }: TrackChange,
+/**
+ * The edited song after `keep` has seen each beat of the bars that the edit changed, and of so many before them. The very
+ * same song when it gives back what it got.
+ */
+export const keepBeats = (
+  before: SongModel,
+  edited: Edited,
   barsBefore: number,
-  change: (beat: BeatModel, place: PlaceInTrack) => BeatModel,
-): readonly BarModel[] =>
-  mapRecords(bars, (bar, barIndex) =>
-    barIndex < start - barsBefore || barIndex >= end
-      ? bar
-      : mapList(bar, "voices", (voice, voiceIndex) =>
-          mapList(voice, "beats", (beat, beatIndex) => change(beat, { barIndex, voiceIndex, beatIndex })),
-        ),
-  );
+  keep: (beat: BeatModel, place: PlaceInTrack, bars: readonly BarModel[], change: TrackChange) => BeatModel,
+): SongModel =>
+  mapList(edited.model, "tracks", (track, trackIndex) => {
+    const { bars } = track;
+    const change = trackChange(before, edited, trackIndex);
+    if (!change) return track;
+    return mapList(track, "bars", (bar, barIndex) =>
+      barIndex < change.start - barsBefore || barIndex >= change.end
+        ? bar
+        : mapList(bar, "voices", (voice, voiceIndex) =>
+            mapList(voice, "beats", (beat, beatIndex) =>
+              keep(beat, { barIndex, voiceIndex, beatIndex }, bars, change),
+            ),
+          ),
+    );
+  });
 
 export const beatAt = (
   bars: readonly BarModel[],
