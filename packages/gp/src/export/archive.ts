@@ -53,7 +53,9 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
   }
   let { archive, replacedEntries } = writeArchive(seed, document, mine, before);
   let readBack = songIn(archive);
-  if (diffValues(mine, readBack).some(({ path }) => DRAWN_BY_SURROUNDINGS.test(path))) {
+  const isDrawnOtherwise = (): boolean =>
+    diffValues(mine, readBack).some(({ path }) => DRAWN_BY_SURROUNDINGS.test(path));
+  for (let count = 0; count < REDRAWINGS && isDrawnOtherwise(); count += 1) {
     const again = writeArchive(archive, parseGpif(archive.scoreGpif), mine, readBack);
     archive = again.archive;
     replacedEntries = [...new Set([...replacedEntries, ...again.replacedEntries])].sort();
@@ -76,6 +78,9 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
  * nobody touched still say the old ones, which are then read as chosen: only a second writing can tell.
  */
 const DRAWN_BY_SURROUNDINGS = /\.(accidental|computedBeamDirection)$/;
+
+/** First the notes are spelled anew, which may then turn their stems. */
+const REDRAWINGS = 2;
 
 /**
  * Whether the archive has this song, perhaps in another state, so that what else it holds belongs to the song: at least

@@ -60,7 +60,7 @@ export function diffExportLoss(
 const GAINED = /\.(tuningName|chord\.show(Diagram|Fingering))$/;
 
 /** How notes and curves are drawn, which in files follows from what they are and what they come after. */
-const DRAWN = /\.(accidental|grace\.duration|(bend|whammy)\.type)$/;
+const DRAWN = /\.(accidental|computedBeamDirection|grace\.duration|(bend|whammy)\.type)$/;
 
 /** Files round the places of a curve's points, and have as many lines of lyrics at each beat as anywhere. */
 function isSameInFiles({ baseline, kind, mine, path }: ValueChange): boolean {

@@ -13,12 +13,13 @@ import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
 import { keyOf } from "../import/keys.ts";
 import { readStaffSettings } from "../import/tracks.ts";
+import { spelledPitchOf } from "../tables/pitches.ts";
 import { hasChildElement, listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type BarContext, BarWriter } from "./bar-writer.ts";
 import { type BarPlaces, NEW_BAR, placeBars } from "./bars.ts";
 import { ScoreDraft } from "./draft.ts";
-import { withFlag, writeFields } from "./fields.ts";
+import { propertyOf, withFlag, writeFields } from "./fields.ts";
 import { type Instrument, placeInstruments, withStaves } from "./instruments.ts";
 import { writeTranspositions } from "./keys.ts";
 import { writeLinks } from "./links.ts";
@@ -31,7 +32,6 @@ import {
 } from "./writers/automations.ts";
 import { ChordLibrary } from "./writers/chords.ts";
 import { withMovedAutomations } from "./writers/moved-automations.ts";
-import { pitchOf } from "./writers/notes.ts";
 import { SCORE_WRITERS } from "./writers/song.ts";
 import {
   hasLyricsText,
@@ -194,7 +194,7 @@ function writtenOffset(staff: ResolvedStaff | undefined): number | undefined {
   for (const { voices } of staff?.bars ?? []) {
     for (const { beats } of voices) {
       for (const note of beats.flatMap(({ notes }) => notes)) {
-        const written = pitchOf(note, "TransposedPitch");
+        const written = spelledPitchOf(propertyOf(note, "TransposedPitch"));
         const midi = parseIntSafe(propertiesOf(note).childText("Midi", "Number"), Number.NaN);
         if (written && !Number.isNaN(midi)) return written.midi - midi;
       }

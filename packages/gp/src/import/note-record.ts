@@ -21,6 +21,7 @@ import {
   xPropertiesOf,
 } from "../gpif/values.ts";
 import { elementArticulation } from "../tables/drums.ts";
+import { spelledPitchOf } from "../tables/pitches.ts";
 import {
   ACCENT_FLAGS,
   FILE_TICKS_PER_QUARTER,
@@ -66,6 +67,8 @@ export interface ParsedNote {
   readonly vibrato: Vibrato | undefined;
   readonly fingering: Fingering;
   readonly accidental: Accidental | undefined;
+  /** The written pitch that the accidental spells; undefined when the file doesn't say. */
+  readonly spelledPitch: number | undefined;
   /** What the song says of a note just like that, whatever staff it stands on. */
   readonly techniques: Pick<
     NoteModel,
@@ -97,7 +100,7 @@ export function parseNote(element: XmlElement): ParsedNote {
     showStringNumber: properties.isEnabled("ShowStringNumber"),
     vibrato: VIBRATO_WORDS.read(children.text("Vibrato")),
     fingering: fingeringOf(children),
-    accidental: accidentalOf(children, properties),
+    ...spellingOf(children, properties),
     techniques: compact<ParsedNote["techniques"]>({
       isDead: flag(properties.isEnabled("Muted")),
       isGhost: flag(children.text("AntiAccent")?.toLowerCase() === "normal"),
@@ -171,10 +174,17 @@ const OLD_ACCIDENTALS: ReadonlyMap<string | null, Accidental> = new Map([
   ["Flat", "flat"],
 ]);
 
-/** That of the written pitch, which older files don't spell. */
-function accidentalOf(children: ElementsByName, properties: ElementsByName): Accidental | undefined {
+/** Of the written pitch, which older files don't spell. */
+function spellingOf(
+  children: ElementsByName,
+  properties: ElementsByName,
+): Pick<ParsedNote, "accidental" | "spelledPitch"> {
   const spelling = properties.get("TransposedPitch") ?? properties.get("ConcertPitch");
-  if (!spelling) return OLD_ACCIDENTALS.get(children.text("Accidental"));
-  const pitch = childElement(spelling, "Pitch");
-  return ACCIDENTAL_WORDS.read(pitch && childText(pitch, "Accidental"));
+  const pitch = spelling && childElement(spelling, "Pitch");
+  return {
+    accidental: spelling
+      ? ACCIDENTAL_WORDS.read(pitch ? childText(pitch, "Accidental") : null)
+      : OLD_ACCIDENTALS.get(children.text("Accidental")),
+    spelledPitch: spelledPitchOf(spelling)?.midi,
+  };
 }

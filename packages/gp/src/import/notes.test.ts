@@ -66,6 +66,16 @@ test.each<[string, readonly string[] | string, object]>([
     ],
     { accidental: "flat" },
   ],
+  [
+    "no spelling of another pitch, as files have it for detuned strings",
+    [
+      property(
+        "TransposedPitch",
+        "<Pitch><Step>E</Step><Accidental>b</Accidental><Octave>5</Octave></Pitch>",
+      ),
+    ],
+    {},
+  ],
   ["the spelling in older files", "<Accidental>Flat</Accidental>", { accidental: "flat" }],
   [
     "a trill, stored as the pitch that it leads to",

@@ -13,6 +13,7 @@ import {
   type TrackKind,
   type Vibrato,
   type WarningCollector,
+  writtenPitch,
 } from "@quavrelle/model";
 import { flag } from "../gpif/values.ts";
 import type { WarnAt } from "../warnings.ts";
@@ -27,6 +28,8 @@ export interface StaffContext {
   /** The file's open strings, lowest first. A keyboard's strings are made up, but its notes lie on them. */
   readonly tuning: readonly number[];
   readonly capo: number;
+  /** Semitones from the written to the sounding notes. */
+  readonly displayTransposition: number;
   readonly articulations: ArticulationResolver;
   /** By the id that beats name. */
   readonly chords: ReadonlyMap<string, Chord>;
@@ -78,13 +81,14 @@ function toNote(
   context: StaffContext,
 ): NoteModel {
   const { parsed } = note;
-  return {
+  const read = {
     ...place,
     ...(note.isTied && { tiedToPrevious: true }),
     ...(context.kind === "strings" && stringTechniques(note, context)),
     ...(context.kind !== "percussion" && pitchTechniques(note, vibrato)),
     ...parsed.techniques,
   } as NoteModel;
+  return isSpelled(read, parsed, context) ? ({ ...read, accidental: parsed.accidental } as NoteModel) : read;
 }
 
 type Techniques = Partial<Omit<StringNoteModel, "string" | "fret">>;
@@ -106,8 +110,21 @@ const pitchTechniques = ({ continuesBend, parsed }: NoteEntry, vibrato: Vibrato 
     bend: bendOf(parsed.bendPoints, continuesBend),
     vibrato: parsed.vibrato ?? vibrato,
     fingering: unlessBlank(parsed.fingering),
-    accidental: parsed.accidental,
   });
+
+/**
+ * Whether the file spells the pitch that is written here. It may write detuned instruments as if in tune, and harmonics
+ * at their frets.
+ */
+function isSpelled(
+  note: NoteModel,
+  { accidental, spelledPitch }: ParsedNote,
+  context: StaffContext,
+): boolean {
+  if (context.kind === "percussion" || !accidental) return false;
+  const written = writtenPitch(note, context);
+  return written === null || spelledPitch === undefined || (written - spelledPitch) % 12 === 0;
+}
 
 /** A record with any fields at all. */
 const unlessBlank = <Fields extends object>(record: Fields): Fields | undefined =>

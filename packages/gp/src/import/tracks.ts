@@ -80,16 +80,16 @@ function convertStaff(
   const kit =
     kind === "percussion" ? readDrumKit(children.get("InstrumentSet"), children.get("NotationPatch")) : [];
   const articulations = new ArticulationResolver(kit);
+  const transposition = kind === "percussion" ? 0 : instrument.transposition;
   const converted = convertStaffBars(
     staff,
-    { kind, tuning, capo, articulations, chords, trackIndex, warnings },
+    { kind, tuning, capo, displayTransposition: transposition, articulations, chords, trackIndex, warnings },
     {
       keySignatures: context.keySignatures,
       ...(staffIndex === 0 ? extrasOf(track, context) : NO_EXTRAS),
     },
   );
   const ringing = kind === "strings" ? withoutCommonLetRing(converted) : undefined;
-  const transposition = kind === "percussion" ? 0 : instrument.transposition;
   const isStrings = kind === "strings";
 
   return compact<TrackModel>({

@@ -13,8 +13,9 @@ import {
   type TrackModel,
   type Trill,
 } from "@quavrelle/model";
-import { childInnerText, childText, parseIntSafe, propertiesOf } from "../../gpif/values.ts";
+import { parseIntSafe, propertiesOf } from "../../gpif/values.ts";
 import { openPitch } from "../../import/notes.ts";
+import { pitchElement, spelledPitchOf } from "../../tables/pitches.ts";
 import {
   ACCENT_FLAGS,
   FILE_TICKS_PER_QUARTER,
@@ -24,14 +25,7 @@ import {
   STACCATO_FLAG,
   X_PROPERTIES,
 } from "../../tables/properties.ts";
-import {
-  ACCIDENTAL_WORDS,
-  FINGER_WORDS,
-  HARMONIC_WORDS,
-  ORNAMENT_WORDS,
-  VIBRATO_WORDS,
-} from "../../tables/words.ts";
-import { childElement, newElement, textNodes } from "../../xml/edit.ts";
+import { FINGER_WORDS, HARMONIC_WORDS, ORNAMENT_WORDS, VIBRATO_WORDS } from "../../tables/words.ts";
 import type { XmlElement } from "../../xml/parse.ts";
 import { curveTexts, plainCurve } from "../curves.ts";
 import {
@@ -215,7 +209,7 @@ function withDrum(
 
 /**
  * Sets a pitch property, unless it says so already: spelled as the accidental asks, where the pitch has it, or else by
- * the key. Its octaves are counted so that 60 is the C of octave 5.
+ * the key.
  */
 function withPitch(
   note: XmlElement,
@@ -224,44 +218,11 @@ function withPitch(
   key: number,
   asked?: Accidental,
 ): XmlElement {
-  const { accidentalOffset, degree, octave } = resolveSpelling(key, midi, asked);
-  const accidental = ACCIDENTAL_TEXTS[accidentalOffset + 2]!;
-  const present = pitchOf(note, property);
-  if (present?.midi === midi && present.accidental === accidental) return note;
-  const pitch = newElement("Pitch", [
-    newElement("Step", textNodes(STEPS[degree]!, false)),
-    { ...newElement("Accidental", textNodes(accidental, false)), selfClosing: false },
-    newElement("Octave", textNodes(String(octave + 1), false)),
-  ]);
-  return withProperty(note, property, (element) => withChild(element, "Pitch", pitch));
+  const spelling = resolveSpelling(key, midi, asked);
+  const present = spelledPitchOf(propertyOf(note, property));
+  if (present?.midi === midi && present.accidentalOffset === spelling.accidentalOffset) return note;
+  return withProperty(note, property, (element) => withChild(element, "Pitch", pitchElement(spelling)));
 }
-
-/** What a pitch property says; undefined when the note has none. */
-export function pitchOf(
-  note: XmlElement,
-  property: string,
-): { readonly midi: number; readonly accidental: string } | undefined {
-  const element = propertyOf(note, property);
-  const pitch = element && childElement(element, "Pitch");
-  if (!pitch) return undefined;
-  const accidental = childInnerText(pitch, "Accidental");
-  const offset = ACCIDENTAL_TEXTS.indexOf(accidental) - 2;
-  const octave = parseIntSafe(childText(pitch, "Octave"), Number.NaN);
-  const midi = (SEMITONES[childInnerText(pitch, "Step")] ?? Number.NaN) + offset + 12 * octave;
-  return Number.isNaN(midi) ? undefined : { midi, accidental };
-}
-
-const STEPS = ["C", "D", "E", "F", "G", "A", "B"] as const;
-const SEMITONES: Readonly<Record<string, number>> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
-
-/** The accidentals from double flat to double sharp, as the file writes them. */
-const ACCIDENTAL_TEXTS = [
-  ACCIDENTAL_WORDS.write("doubleFlat"),
-  ACCIDENTAL_WORDS.write("flat"),
-  "",
-  ACCIDENTAL_WORDS.write("sharp"),
-  ACCIDENTAL_WORDS.write("doubleSharp"),
-];
 
 function flag(property: string) {
   return (note: XmlElement, isOn: true | undefined): XmlElement =>
