@@ -1,4 +1,5 @@
 import {
+  type BarModel,
   type BeatModel,
   barCapacities,
   beatsInRange,
@@ -14,6 +15,7 @@ import {
   resolveTimeSignatures,
   type Selection,
   type SongModel,
+  simileSourceBarIndex,
   TICK_TOLERANCE,
   type TimeSignature,
   type TrackModel,
@@ -21,6 +23,7 @@ import {
   trackKind,
   validateSong,
   validationErrors,
+  voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { restsToFollow } from "./tuplets.ts";
@@ -72,19 +75,17 @@ export function extractBeats(model: SongModel, selection: Selection): BeatClipbo
 
 /** The selection, and where it covers whole bars, also what it is in every other voice that has notes there. */
 export function selectedVoices({ model, selection }: EditState): readonly Selection[] {
-  const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } =
-    normalizeRange(selection);
-  const bars = model.tracks[trackIndex]?.bars.slice(startBarIndex, endBarIndex + 1) ?? [];
-  const lastBeatIndex = (bars.at(-1)?.voices[voiceIndex]?.beats.length ?? 0) - 1;
+  const { voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
+  const end = { ...toMainBeat(selection.focus), barIndex: endBarIndex, beatIndex: Number.POSITIVE_INFINITY };
+  const lastBeatIndex = (voiceAt(model, end)?.beats.length ?? 0) - 1;
   if (isCollapsed(selection) || startBeatIndex > 0 || endBeatIndex < lastBeatIndex) return [selection];
   const others = new Set(
-    bars.flatMap(({ voices }) =>
+    heardBars(model, selection).flatMap(({ voices }) =>
       [...voices.keys()].filter((index) => voices[index]!.beats.some(({ notes }) => notes.length > 0)),
     ),
   );
   others.delete(voiceIndex);
-  const start = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: 0 };
-  const end = { ...start, barIndex: endBarIndex, beatIndex: Number.POSITIVE_INFINITY };
+  const start = { ...end, barIndex: startBarIndex, beatIndex: 0 };
   return [
     selection,
     ...[...others].map((index) => ({
@@ -94,20 +95,28 @@ export function selectedVoices({ model, selection }: EditState): readonly Select
   ];
 }
 
+/** The selected bars, with the music of others where they repeat those. */
+function heardBars({ tracks }: SongModel, selection: Selection): readonly BarModel[] {
+  const { trackIndex, startBarIndex, endBarIndex } = normalizeRange(selection);
+  const { bars } = tracks[trackIndex]!;
+  return bars
+    .slice(startBarIndex, endBarIndex + 1)
+    .map((_, index) => bars[simileSourceBarIndex(bars, startBarIndex + index)]!);
+}
+
 /** The selected beats, with rests for what a bar lacks, so that those behind it keep their distance. */
 function beatsWithGaps(model: SongModel, selection: Selection): readonly BeatModel[] {
-  const range = normalizeRange(selection);
-  const { voiceIndex, startBarIndex, endBarIndex } = range;
+  const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } =
+    normalizeRange(selection);
   const capacities = barCapacities(model);
-  const bars = model.tracks[range.trackIndex]!.bars.slice(startBarIndex, endBarIndex + 1);
-  return bars.flatMap(({ voices }, index) => {
+  return heardBars(model, selection).flatMap((bar, index) => {
+    const { voices } = bar;
     const own = voices[voiceIndex]?.beats ?? [];
     const barIndex = startBarIndex + index;
     const isLast = barIndex === endBarIndex;
-    const beats = own.slice(
-      index === 0 ? range.startBeatIndex : 0,
-      isLast ? range.endBeatIndex + 1 : undefined,
-    );
+    const isRepeat = bar !== model.tracks[trackIndex]!.bars[barIndex];
+    const [start, end] = [index === 0 ? startBeatIndex : 0, isLast ? endBeatIndex + 1 : undefined];
+    const beats = isRepeat ? own : own.slice(start, end);
     const length = capacities[barIndex] ?? Math.max(...voices.map(voiceTotalTicks));
     const missing = length - voiceTotalTicks({ beats: own });
     return isLast || missing <= TICK_TOLERANCE ? beats : [...beats, ...restsToFollow(own, missing)];

@@ -69,6 +69,15 @@ test.each([
   expect(edited(before, collapseTo(place), [pasteBeats(payload)])).toEqual(song(`${copied} | ${after}`));
 });
 
+test("a bar that repeats another is copied with the music that it plays", () => {
+  const before = song("q@3:1 q@3:2 h@3:3 | +simileMark=simple rw | h h | w | w");
+  const copied = extractBeats(before, { anchor: at(0), focus: at(2, 1) })!;
+  const verse = "q@3:1 q@3:2 h@3:3";
+  expect(edited(before, collapseTo(at(3)), [pasteBeats(copied)])).toEqual(
+    song(`${verse} | +simileMark=simple rw | h h | ${verse} | ${verse} | h h`),
+  );
+});
+
 test("whole bars are cut with all their voices, a part of a bar in one", () => {
   const written = "q q q q / h@3:1 h";
   expect(edited(song(written), range(0, 3), [clearBeats()])).toEqual(song("rq rq rq rq / rh rh"));
