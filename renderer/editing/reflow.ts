@@ -86,7 +86,8 @@ function changedBars(
 
 /**
  * Fits one voice into its bars from the given bar on, until nothing is left to carry over: the rests that end a bar and
- * are to spare give way first. Bars that are needed at the end of the song are added to every track, but none for silence.
+ * are to spare give way first. Bars that are needed at the end of the song are added to every track, but no bar or voice for
+ * silence.
  */
 function reflowFrom(
   song: SongModel,
@@ -103,15 +104,14 @@ function reflowFrom(
   let isChanged = false;
 
   for (let index = barIndex; ; index++) {
+    const own = bars[index]?.voices[voiceIndex]?.beats ?? [];
+    if (own.length === 0 && carried.every((beat) => isSpare(beat, index))) break;
     if (index === bars.length) {
-      if (carried.every((beat) => isSpare(beat, index))) break;
       const following = createFollowingBar(bars[index - 1], capacityOf(index));
       bars.push(withVoiceBeats(following, voiceIndex, []));
     }
     const bar = bars[index]!;
-    const own = bar.voices[voiceIndex]?.beats ?? [];
     const candidate = carried.length > 0 ? [...carried, ...own] : own;
-    if (candidate.length === 0) break;
 
     // Pickups and bars in free time hold whatever comes. So does a bar whose first beat is longer than the
     // bar and can't be cut: carried on, it would never fit anywhere.
