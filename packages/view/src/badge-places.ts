@@ -10,8 +10,8 @@ const STEP = 4;
 const TEXT_SIZE = 10;
 /** Wide enough for any typeface. */
 const TEXT_ADVANCES = { latin: 0.72, digit: 0.64, cjk: 1.05 };
-/** At both ends of the text together. */
-const PADDING = 10;
+/** At both ends of the text together, with some air for signs that a typeface makes wide. */
+const PADDING = 13;
 
 /** Where a badge may stand: beside the frame, and not beyond the space that belongs to its staves. */
 interface Frame {
