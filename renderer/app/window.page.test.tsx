@@ -167,7 +167,7 @@ test("a title that is typed and taken back leaves the song as saved", async () =
   await open("q q q q");
   await act(() => page.getByRole("tab", { name: "Song" }).click());
   await act(() => page.getByLabelText("Title", { exact: true }).click());
-  await act(() => userEvent.keyboard("a"));
+  await act(() => userEvent.keyboard("{End}a"));
   expect(host.titles.at(-1)).toMatchObject({ dirty: true });
   await act(() => userEvent.keyboard("{Backspace}"));
   expect(host.titles.at(-1)).toMatchObject({ dirty: false });

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { EntryPlace, NumberField, type NumberFieldProps, StepperInput, TextField } from "./fields.tsx";
+import { commitFocusedField } from "./focus.ts";
 import { pressWhileComposing, show } from "./testing/controls-testing.tsx";
 import { Held } from "./testing/held.tsx";
 
@@ -135,6 +136,19 @@ test("a text field commits a changed text once, and not the Enter of a conversio
   expect(onCommit).not.toHaveBeenCalled();
   await userEvent.keyboard("{Enter}{Tab}");
   expect(onCommit).toHaveBeenCalledExactlyOnceWith("リフ");
+});
+
+test("typing replaces the text of a clicked field; what is handed over on the way can be typed on", async () => {
+  show(
+    <Held from="Untitled" onSet={onCommit}>
+      {(value, set) => <TextField ariaLabel="Title" value={value} onCommit={set} />}
+    </Held>,
+  );
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard("Blu");
+  commitFocusedField();
+  await userEvent.keyboard("es{Enter}");
+  expect(onCommit.mock.calls).toEqual([["Blu"], ["Blues"]]);
 });
 
 test.each([

@@ -388,6 +388,7 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
         onChange={(event) => setDraft(event.target.value)}
         onBlur={() => commit() || setDraft(null)}
         onKeyDown={handleKeyDown}
+        {...selectOnEntry}
         {...props}
       />
       {refusal && (
@@ -426,8 +427,8 @@ function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: 
 }
 
 /**
- * For the input of a number: whoever enters it, by a click or by keys, replaces the number by typing. A second click
- * sets the caret.
+ * For an input: whoever enters it, by a click or by keys, replaces what stands there by typing, such as "Untitled Song". A
+ * second click sets the caret.
  */
 const selectOnEntry = {
   onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select(),
