@@ -132,6 +132,8 @@ test("a crashed page is loaded again and says so, with its way to the program", 
     await quavrelle!.recent.list(),
   ]);
   expect([isOld, recent]).toEqual([false, []]);
-  await next.document.getByText("The window had to start again").waitFor();
+  // A locator would wait for a page that was still loading when this attached to it.
+  const shown = () => next.document.evaluate(() => window.document.body.textContent);
+  await expect.poll(shown).toContain("The window had to start again");
   await next.attached.close();
 });
