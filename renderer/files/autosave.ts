@@ -8,7 +8,14 @@ import {
   scoreStore,
 } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
-import { getTranslator, type Recovery, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import {
+  getTranslator,
+  playbackStore,
+  type Recovery,
+  reportFailure,
+  uiSettingsStore,
+  windowStore,
+} from "../state/index.ts";
 import { nativeFileText, repairWarnings, UnsavableDocumentError } from "./documents.ts";
 
 /*
@@ -25,7 +32,7 @@ export function startAutosave(): () => void {
   settled = null;
   formerKeys = new Set();
   const startTimer = () =>
-    setInterval(writeIfDirty, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
+    setInterval(writeUnheard, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
   let timer = startTimer();
   const stopFollowingSettings = uiSettingsStore.subscribe((state, previous) => {
     if (state.autosaveIntervalSeconds === previous.autosaveIntervalSeconds) return;
@@ -37,7 +44,7 @@ export function startAutosave(): () => void {
     followDocument(state, previous);
     if (state.model === previous.model) return;
     clearTimeout(pause);
-    pause = setTimeout(writeIfDirty, Math.max(PAUSE_MS, PAUSE_PER_WRITING * writingTime));
+    pause = setTimeout(writeUnheard, Math.max(PAUSE_MS, PAUSE_PER_WRITING * writingTime));
   });
   for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeIfDirty);
   return () => {
@@ -90,6 +97,13 @@ export async function discardAutosave(key: string): Promise<void> {
   }
   await clearAutosave(key);
 }
+
+/** Writes now, unless the song plays and is so long that its notes would come late: then one of the next times does. */
+function writeUnheard(): void {
+  if (!playbackStore.getState().isPlaying || writingTime < LONGEST_HOLD_MS) writeIfDirty();
+}
+
+const LONGEST_HOLD_MS = 50;
 
 function writeIfDirty(): void {
   const { dirty, documentKey: key } = scoreStore.getState();
