@@ -95,7 +95,7 @@ const keepOriginal = async (path: string, data: string | Uint8Array, folder: str
 
 /**
  * Puts documents in order that were being written when the program was killed, and takes temporary files from beside
- * them. Gives the names of what has to wait in the folder, since their disk isn't there.
+ * them. Gives the names of what has to wait in the folder, since their disk isn't there. All other copies may go.
  */
 export const finishInterrupted = async (staging: string): Promise<ReadonlySet<string>> => {
   const waiting = new Set<string>();
@@ -127,7 +127,6 @@ const finish = async ({ path, original, digest }: Note, file: string): Promise<v
     await utimes(file, now, now);
     await copyFile(original, path);
   }
-  await rm(original);
 };
 
 const LONGEST_WRITE_MS = 60_000;

@@ -69,7 +69,8 @@ async function exportGpViaDialog(
 ): Promise<string | null> {
   const path = await beforeDialog(choosePlace(suggestGpFileName(song.title), gpExportFilter()));
   if (path === null) return null;
-  const { bytes, loss } = await exported(song, gpSeed ?? (await gpVersionAt(path, song)));
+  const make = async () => exported(song, gpSeed ?? (await gpVersionAt(path, song)));
+  const { bytes, loss } = await whileExporting(make());
   const isTold = loss.every(({ code }) => told.some((warning) => warning.code === code));
   if (!isTold) await confirmed(loss);
   return writeExport(path, bytes);
@@ -77,7 +78,10 @@ async function exportGpViaDialog(
 
 /** Settles when the user wants the file nevertheless, and otherwise never. */
 const confirmed = (warnings: readonly ConversionWarning[]) =>
-  new Promise<void>((resolve) => openDialog("exportGp", { warnings, onConfirm: resolve }));
+  new Promise<void>((resolve) => {
+    if (windowStore.getState().isClosing) stayOpen();
+    openDialog("exportGp", { warnings, onConfirm: resolve });
+  });
 
 export async function exportMidi(): Promise<void> {
   clearError();

@@ -50,12 +50,11 @@ export function askBeforeClosing(): void {
 }
 
 /** Goes on with closing once the last export has ended. */
-export const closeAfterExports = (): End =>
-  observe(
-    windowStore,
-    ({ isClosing, exportCount }) => isClosing && exportCount === 0,
-    (isReady) => isReady && closeWindow(),
-  );
+export const closeAfterExports = (): End => {
+  const isReady = () => windowStore.getState().isClosing && windowStore.getState().exportCount === 0;
+  // A file that was made is written next.
+  return observe(windowStore, isReady, (now) => now && setTimeout(() => isReady() && closeWindow()));
+};
 
 /** Leaves what is being exported behind, or asks about unsaved changes first. */
 export function closeWindow(): void {
