@@ -1,9 +1,12 @@
+import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { expect, test, vi } from "vitest";
-import { scoreStore } from "../editing/index.ts";
+import { scoreStore, setTrackVolume } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
+import { heardSong, keepLiveEdits, setLiveMix } from "../sound/index.ts";
+import { playbackStore } from "../state/index.ts";
 import { discardAutosave, listRecoveries, startAutosave } from "./autosave.ts";
 import { saveOpenDocument } from "./save.ts";
 
@@ -28,6 +31,13 @@ const LATE_FIRST_SAVE: [string, number][] = [
 const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
   edit: () => scoreStore.apply(retitle(`${scoreStore.getState().model.title}+`)),
   undo: () => scoreStore.undo(),
+  play: () => playbackStore.setIsPlaying(true),
+  stop: () => playbackStore.setIsPlaying(false),
+  "move a volume": () => {
+    const volume = (heardSong().tracks[0]!.volume ?? 0) + 1;
+    if (playbackStore.getState().isPlaying) setLiveMix(0, { volume });
+    else scoreStore.apply(setTrackVolume(0, volume));
+  },
   "wait a moment": () => vi.advanceTimersByTimeAsync(300),
   "wait for the autosave": () => vi.advanceTimersByTimeAsync(30_000),
   "look elsewhere": () => window.dispatchEvent(new Event("blur")),
@@ -50,7 +60,7 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
       bridge.chosenPath = "/a.quavrelle";
       await listRecoveries();
       scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
-      const stop = startAutosave();
+      const stops = [keepLiveEdits(), startAutosave()];
       for (const [action, delay] of steps) {
         bridge.delay = delay;
         const result = actions[action]!(bridge);
@@ -58,14 +68,21 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
         await vi.advanceTimersByTimeAsync(0);
       }
       await vi.advanceTimersByTimeAsync(120_000);
-      stop();
 
-      const { model, dirty, documentKey, filePath } = scoreStore.getState();
-      const titleIn = (text: string | undefined) => text && JSON.parse(text).model.title;
-      expect([...bridge.autosaves.keys()]).toEqual(dirty ? [documentKey] : []);
-      if (dirty) expect(titleIn(bridge.autosaves.get(documentKey))).toBe(model.title);
-      else if (filePath && bridge.files.has(filePath))
-        expect(titleIn(bridge.files.get(filePath))).toBe(model.title);
+      const looksOf = ({ title, tracks }: SongModel) => [title, tracks[0]!.volume];
+      const looksIn = (text: string | undefined) => text && looksOf(JSON.parse(text).model);
+      const expectKept = () => {
+        const { dirty, documentKey, filePath } = scoreStore.getState();
+        expect([...bridge.autosaves.keys()]).toEqual(dirty ? [documentKey] : []);
+        if (dirty) expect(looksIn(bridge.autosaves.get(documentKey))).toEqual(looksOf(heardSong()));
+        else if (filePath && bridge.files.has(filePath))
+          expect(looksIn(bridge.files.get(filePath))).toEqual(looksOf(heardSong()));
+      };
+      expectKept();
+      playbackStore.setIsPlaying(false);
+      await vi.advanceTimersByTimeAsync(120_000);
+      expectKept();
+      for (const stop of stops) stop();
     }),
     { numRuns: 300, examples: [[LATE_FIRST_SAVE]] },
   );
