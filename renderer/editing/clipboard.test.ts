@@ -179,6 +179,12 @@ test.each([
   expect(result?.selection).toEqual(collapseTo(cursor));
 });
 
+test("whole bars pasted far into a bar that is too long leave none out behind it", () => {
+  const source = song("h@1:1 h / rh h@2:4");
+  const result = pasted(copyOf(source, ...wholeFirstBar(source)), song("w w w q q"), at(0, 4))!;
+  expect(Array.from(result.model.tracks[0]!.bars)).not.toContain(undefined);
+});
+
 test("notes of strings that the track lacks are dropped, grace notes too", () => {
   const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p"), {
     "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64],

@@ -106,7 +106,8 @@ function writeBeats(
   // Copies, because the same beats may be pasted again and every place needs records of its own.
   for (let queue: Beats = beats.map((beat) => structuredClone(beat)); queue.length > 0; barIndex += 1) {
     const capacity = capacityOf(barIndex);
-    const bar = bars[barIndex] ?? createFollowingBar(bars.at(-1), capacity);
+    bars[barIndex] ??= createFollowingBar(bars.at(-1), capacity);
+    const bar = bars[barIndex]!;
     const old = bar.voices[voiceIndex]?.beats ?? [];
     // A whole rest stands for shorter bars, too.
     const isSilent = old.length === 0 || (isWholeRest({ beats: old }) && sumOf(old) > capacity);
