@@ -32,7 +32,8 @@ export const app = {
   "app.error.exportAudioFailed": "Export to WAV failed: {detail}",
   "app.error.exportWhilePlaying": "Stop playback before exporting.",
   "app.error.noSong": "This needs a song. Create one or open a file first.",
-  "app.error.pasteMisfit": "Nothing was pasted: strings, keys and drums take only notes of their own kind.",
+  "app.error.pasteMisfit":
+    "Strings, keys and drums take only notes of their own kind, so nothing was pasted.",
   "app.error.noSoundDevice":
     "No sound device answers, so nothing can be heard. Connect speakers or headphones: the sound then comes back by itself.",
   "app.error.pdfExportFailed": "PDF export failed: {detail}",

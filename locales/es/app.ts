@@ -34,7 +34,7 @@ export const app = {
   "app.error.exportWhilePlaying": "Detén la reproducción antes de exportar.",
   "app.error.noSong": "Para esto hace falta una canción. Crea una o abre antes un archivo.",
   "app.error.pasteMisfit":
-    "No se ha pegado nada: las cuerdas, las teclas y la batería solo admiten notas de su propio tipo.",
+    "Las cuerdas, las teclas y la batería solo admiten notas de su propio tipo; no se ha pegado nada.",
   "app.error.noSoundDevice":
     "Ningún dispositivo de sonido responde, por lo que no se oye nada. Conecta unos altavoces o auriculares: el sonido volverá solo.",
   "app.error.pdfExportFailed": "No se pudo exportar el PDF: {detail}",

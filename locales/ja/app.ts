@@ -34,7 +34,7 @@ export const app = {
   "app.error.exportWhilePlaying": "書き出す前に再生を停止してください。",
   "app.error.noSong": "この操作には曲が必要です。先に曲を作成するか、ファイルを開いてください。",
   "app.error.pasteMisfit":
-    "貼り付けできませんでした。弦楽器・鍵盤楽器・ドラムの音符は、同じ種類の楽器にしか貼り付けられません。",
+    "弦楽器・鍵盤楽器・ドラムには同じ種類の楽器の音符しか貼り付けられないため、何も貼り付けませんでした。",
   "app.error.noSoundDevice":
     "応答するサウンドデバイスがないため、音が出ません。スピーカーかヘッドホンを接続すると、自動的に音が戻ります。",
   "app.error.pdfExportFailed": "PDF 書き出しに失敗しました: {detail}",

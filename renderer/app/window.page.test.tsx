@@ -369,7 +369,7 @@ test("notes for another kind of instrument are not pasted, and the window says w
   await eventually(() => expect(host.clipboard).toContain("quarter"));
   await act(async () => selectTrack(1));
   await act(() => userEvent.keyboard("{Control>}v{/Control}"));
-  await expect.element(page.getByText("Nothing was pasted", { exact: false })).toBeVisible();
+  await expect.element(page.getByText("nothing was pasted", { exact: false })).toBeVisible();
   await act(async () => selectTrack(0));
   await act(() => userEvent.keyboard("{Control>}v{/Control}"));
   await eventually(() => expect(windowStore.getState().error).toBeNull());

@@ -53,9 +53,9 @@ test.each([
 
 test.each([
   ["a drum is struck in its time", "drums: q q q q | h h", 2, "half", "drums: q q h | q h q"],
+  ["and no bar is added for the silence behind it", "drums: q q h", 0, "half", "drums: h q q"],
   ["a tuplet beat moves whole", "q q q 3(q)", 3, "whole", "q q q | 3(w)"],
   ["a tuplet stays together", "e. s q q 3(e e e)", 1, "eighth", "e. e q q | 3(e e e)"],
-  ["nor is a bar added for the silence behind", "drums: q q h", 0, "half", "drums: h q q"],
   ["one longer than any bar stays", "2/4 3(q) | h", 0, "whole", "2/4 3(w) | h"],
   ["rests that end the bar give way first", "q q re rq. | w", 0, "half", "h q re re | w"],
   ["those of the next bar, too", "h h | h rh | w", 0, "whole", "w | h h | w"],
