@@ -331,7 +331,22 @@ export function runAction(id: MenuActionId): void {
 export function isActionAvailable(id: MenuActionId, context: ActionContext): boolean {
   const { command, trial = command, isAvailable } = actionCatalog[id];
   if (!isActionAllowed(id, context) || isAvailable?.(context) === false) return false;
-  return trial?.()({ model: context.model, selection: context.selection }) !== null;
+  if (!trial) return true;
+  const { model, selection } = context;
+  const tried = new Set([besideCursor(selection), selection]);
+  return [...tried].some((each) => trial()({ model, selection: each }) !== null);
+}
+
+/** What has something to do in so many bars needn't be tried out on a whole track. */
+const ENOUGH_BARS = 4;
+
+/** The part of a selection at the cursor; the very same selection when it isn't long. */
+function besideCursor(selection: Selection): Selection {
+  const { anchor, focus } = selection;
+  const distance = anchor.barIndex - focus.barIndex;
+  if (Math.abs(distance) <= ENOUGH_BARS) return selection;
+  const barIndex = focus.barIndex + Math.sign(distance) * ENOUGH_BARS;
+  return { anchor: { ...anchor, barIndex, beatIndex: 0 }, focus };
 }
 
 /** Whether a menu shows the action as checked. */
