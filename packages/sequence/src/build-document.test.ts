@@ -289,14 +289,17 @@ test("a bend goes its way in small steps, through the notes tied to it", () => {
   expect(steps.at(-1)).toBe("3: v1 1");
 });
 
-test("every strike of a tremolo follows the bend", () => {
+test.each([
+  ["of its note", "h h@3:5+tremoloPicking=eighth", 1],
+  ["of a note that it goes on into", "h@3:5+tremoloPicking=eighth~ ~h", 4],
+])("every strike of a tremolo follows the bend %s", (_, text, first) => {
   const bend = { type: "bend", points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })) };
-  const steps = bends(changed(slow("q h@3:5"), { tremoloPicking: "eighth" }, { bend }));
-  const starts = [1, 1.5, 2, 2.5].map((time, index) =>
-    steps.find((step) => step.startsWith(`${time}: v${index + 1} `)),
+  const steps = bends(changed(slow(text), {}, { bend }));
+  const starts = [0, 0.4492, 0.9004, 1.5].map(
+    (semitones, index) => `${2 + index / 2}: v${first + index} ${semitones}`,
   );
-  expect(starts).toEqual(["1: v1 0", "1.5: v2 0.4492", "2: v3 0.9004", "2.5: v4 1.5"]);
-  expect(steps.at(-1)).toBe("3: v4 2");
+  expect(steps).toEqual(expect.arrayContaining(starts));
+  expect(steps.at(-1)).toBe(`4: v${first + 3} 2`);
 });
 
 /** The furthest that a voice is moved between two times, in semitones. */

@@ -117,6 +117,7 @@ function writeVoice(
   const notes = linkNotes(line);
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
+  const strikesOf = new Map<PlacedNote, readonly NotatedNote[]>();
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
     const bar = bars[address.barIndex]!;
@@ -141,6 +142,8 @@ function writeVoice(
       const strikes = origin
         ? []
         : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals });
+      if (!origin) strikesOf.set(placedNote, strikes);
+      const sounding = strikesOf.get(origin ?? placedNote) ?? [];
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
       for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
@@ -152,7 +155,7 @@ function writeVoice(
         placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
       for (const move of pitchMoves(placedNote, whammy, heard))
-        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, strikes));
+        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, sounding));
     }
   });
 }
@@ -160,18 +163,25 @@ function writeVoice(
 const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
   (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
 
-/** A curve for each strike of its note: it goes on from where the finger has brought the string by then. */
+/**
+ * A curve for each strike that it moves, of its own note or of the one that sounds on into it: it goes on from where the
+ * finger has brought the string by then.
+ */
 function alongStrikes(curve: PitchCurve, strikes: readonly NotatedNote[]): readonly PitchCurve[] {
   const { isWhammy, noteIndex } = curve;
-  if (isWhammy || noteIndex === null || strikes.length === 1) return [curve];
+  if (isWhammy || strikes.length < 2) return [curve];
   const points = curve.points.toSorted((a, b) => a.tick - b.tick);
-  return strikes.map(({ start, length }, index) => {
-    const begin = leadingCount(points, ({ tick }) => tick <= start);
+  return strikes.flatMap(({ start, length }, index): readonly PitchCurve[] => {
+    const from = Math.max(start, points[0]!.tick);
+    if (start + length <= from) return [];
+    const begin = leadingCount(points, ({ tick }) => tick <= from);
     const end = leadingCount(points, ({ tick }) => tick < start + length);
-    const { wheel } = points[Math.max(0, begin - 1)]!;
     const isLast = index === strikes.length - 1;
-    const moved = [{ tick: start, wheel }, ...points.slice(begin, isLast ? undefined : end)];
-    return { ...curve, noteIndex: noteIndex + index, points: moved };
+    const moved = [
+      { tick: from, wheel: points[begin - 1]!.wheel },
+      ...points.slice(begin, isLast ? undefined : end),
+    ];
+    return [{ ...curve, noteIndex: noteIndex === null ? null : noteIndex + index, points: moved }];
   });
 }
 
