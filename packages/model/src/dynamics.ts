@@ -3,7 +3,7 @@ import { getBeat, voiceAt } from "./places.ts";
 import type { BarModel, VoiceModel } from "./records/bar.ts";
 import type { Dynamics } from "./records/beat.ts";
 import type { SongModel } from "./records/song.ts";
-import { beatStarts, voiceBeatOffsetTicks } from "./time/durations.ts";
+import { beatStarts } from "./time/durations.ts";
 import { simileMarkAt, staffGroups } from "./tracks.ts";
 import { leadingCount, remember } from "./values.ts";
 
@@ -51,9 +51,9 @@ function changeIn(
   offset = 0,
 ): LevelChange | undefined {
   const { barIndex, beatIndex } = beat;
-  const tickOf = () => voiceBeatOffsetTicks(voiceAt(song, beat)?.beats ?? [], beatIndex) + offset;
+  const tick = offset + (beatStarts(voiceAt(song, beat) ?? { beats: [] })[beatIndex] ?? 0);
   const isOver = (change: LevelChange) =>
-    change.barIndex < barIndex || (change.barIndex === barIndex && change.tick <= tickOf());
+    change.barIndex < barIndex || (change.barIndex === barIndex && change.tick <= tick);
   const changes = levelChanges(song.tracks[trackIndex]!.bars)[voiceIndex] ?? [];
   return changes[leadingCount(changes, isOver) - 1];
 }

@@ -127,8 +127,8 @@ function soundChangeBeats(
   changes: readonly SoundChange[],
   isFirstBar: boolean,
 ): ReadonlyMap<number, SoundChange> {
-  const starts = beatStarts(voice);
-  const length = starts.pop()!;
+  const starts = beatStarts(voice).slice(0, -1);
+  const length = beatStarts(voice).at(-1)!;
   const byBeat = new Map<number, SoundChange>();
   for (const change of changes) {
     // The track begins with this sound anyway.

@@ -1,6 +1,7 @@
 import type { VoiceModel } from "../records/bar.ts";
 import type { BeatModel } from "../records/beat.ts";
 import type { TimeSignature } from "../records/master-bar.ts";
+import { remember } from "../values.ts";
 import { NOTE_VALUES, type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
 
 /** How long a beat lasts, dots and tuplet included. Not rounded: tuplets need not last whole ticks. */
@@ -33,7 +34,7 @@ const sumOfBeats = (beats: readonly BeatModel[]): number =>
  * Where each beat of a voice starts, and last where the voice ends, in whole ticks. The running sum is rounded,
  * not each beat, so that a septuplet ends where the other voice's half note does.
  */
-export function beatStarts({ beats }: VoiceModel): number[] {
+export const beatStarts = remember(({ beats }: VoiceModel): readonly number[] => {
   const starts = [0];
   let sum = 0;
   for (const beat of beats) {
@@ -41,7 +42,7 @@ export function beatStarts({ beats }: VoiceModel): number[] {
     starts.push(Math.round(sum));
   }
   return starts;
-}
+});
 
 /** Where in its voice the beat at the index starts; past the end, where the voice ends. */
 export const voiceBeatOffsetTicks = (beats: readonly BeatModel[], index: number): number =>

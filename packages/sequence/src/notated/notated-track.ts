@@ -10,7 +10,7 @@ import {
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
 import { type BarGeometry, ticksPerMs } from "../time.ts";
 import type { LevelOf } from "./dynamic-levels.ts";
-import { type PitchMove, pitchMoves, type TempoAt } from "./pitch-moves.ts";
+import { type PitchMove, pitchMoves, type TempoAt, tiedMoveEnd } from "./pitch-moves.ts";
 import {
   isSlideEnd,
   linkNotes,
@@ -154,8 +154,10 @@ function writeVoice(
       const whammy =
         placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammy, heard))
-        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, sounding));
+      for (const move of pitchMoves(placedNote, whammy, heard)) {
+        const moved = { start, end: tiedMoveEnd(placedNote) ?? startTick + placed.playTicks };
+        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, sounding, moved));
+      }
     }
   });
 }
@@ -167,21 +169,29 @@ const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
  * A curve for each strike that it moves, of its own note or of the one that sounds on into it: it goes on from where the
  * finger has brought the string by then.
  */
-function alongStrikes(curve: PitchCurve, strikes: readonly NotatedNote[]): readonly PitchCurve[] {
+function alongStrikes(
+  curve: PitchCurve,
+  strikes: readonly NotatedNote[],
+  moved: { readonly start: number; readonly end: number },
+): readonly PitchCurve[] {
   const { isWhammy, noteIndex } = curve;
   if (isWhammy || strikes.length < 2) return [curve];
   const points = curve.points.toSorted((a, b) => a.tick - b.tick);
-  return strikes.flatMap(({ start, length }, index): readonly PitchCurve[] => {
-    const from = Math.max(start, points[0]!.tick);
-    if (start + length <= from) return [];
+  const first = leadingCount(strikes, ({ start, length }) => start + length <= moved.start);
+  const count = leadingCount(strikes, ({ start }) => start < moved.end);
+  return strikes.slice(first, count).map(({ start, length }, index) => {
+    const from = Math.max(start, moved.start);
     const begin = leadingCount(points, ({ tick }) => tick <= from);
     const end = leadingCount(points, ({ tick }) => tick < start + length);
-    const isLast = index === strikes.length - 1;
-    const moved = [
-      { tick: from, wheel: points[begin - 1]!.wheel },
-      ...points.slice(begin, isLast ? undefined : end),
-    ];
-    return [{ ...curve, noteIndex: noteIndex === null ? null : noteIndex + index, points: moved }];
+    const isLast = first + index === count - 1;
+    return {
+      ...curve,
+      noteIndex: noteIndex === null ? null : noteIndex + first + index,
+      points: [
+        { tick: from, wheel: points[begin - 1]!.wheel },
+        ...points.slice(begin, isLast ? undefined : end),
+      ],
+    };
   });
 }
 

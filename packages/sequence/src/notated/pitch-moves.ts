@@ -52,8 +52,7 @@ function bent(placedNote: PlacedNote, heard: Heard): readonly WheelPoint[] {
   const { note, previous } = placedNote;
   const points = note.bend!.points.map(({ offset, quarterTones }) => ({ offset, value: quarterTones }));
   const goesOn = note.tiedToPrevious === true && previous?.note.bend !== undefined;
-  const end = tiedBendEnd(placedNote) ?? heard.end;
-  return drawn(points, true, goesOn, { ...heard, end });
+  return drawn(points, true, goesOn, { ...heard, end: tiedMoveEnd(placedNote) ?? heard.end });
 }
 
 /**
@@ -74,14 +73,14 @@ function drawn(
   return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
 }
 
-/** A bend goes on through the notes tied to its own, up to one that moves itself; null when there are none. */
-function tiedBendEnd(bentNote: PlacedNote): number | null {
-  let last = bentNote;
-  for (let { next } = bentNote; next?.note.tiedToPrevious; next = next.next) {
+/** A movement holds through the notes tied to its own, up to one that moves itself; null when there are none. */
+export function tiedMoveEnd(moved: PlacedNote): number | null {
+  let last = moved;
+  for (let { next } = moved; next?.note.tiedToPrevious; next = next.next) {
     if (next.note.bend || next.note.slide || next.note.vibrato) break;
     last = next;
   }
-  return last === bentNote ? null : last.placed.startTick + last.placed.playTicks;
+  return last === moved ? null : last.placed.startTick + last.placed.playTicks;
 }
 
 /** A note without a bend starts where the bent note that it is tied to has ended, or unbent. */
