@@ -135,6 +135,12 @@ test.each<[string, string, string, object?, object?]>([
     "64 0-1, 64 1-1.5, 64 1.5-2, 64 2-2.5, 64 2.5-3",
     { tremoloPicking: "eighth" },
   ],
+  [
+    "one with the palm on the strings",
+    "q q@1:0+isPalmMute",
+    "64 0-1, 64 1-1.08, 64 1.5-1.58",
+    { tremoloPicking: "eighth" },
+  ],
   ["one that is slower than its note", "q s@1:0", "64 0-1, 64 1-1.25", { tremoloPicking: "eighth" }],
   [
     "a tremolo goes on through a tie, once",

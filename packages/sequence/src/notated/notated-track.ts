@@ -128,6 +128,7 @@ function writeVoice(
     if (beat.notes.length === 0) return;
     const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(placed, tempoAt);
     const level = levelOf(address);
+    const bpm = tempoAt(startTick);
     const { accidentals } = keys[address.barIndex]!;
     const whammied = notes[index]![0];
     const inOrder = strokeOrder(!isUpstroke(beat));
@@ -141,7 +142,7 @@ function writeVoice(
 
       const strikes = origin
         ? []
-        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals });
+        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals, bpm });
       if (!origin) strikesOf.set(placedNote, strikes);
       const sounding = strikesOf.get(origin ?? placedNote) ?? [];
       const noteIndex = strikes.length > 0 ? bar.notes.length : null;
@@ -199,14 +200,15 @@ interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
   readonly level: number;
   /** The key signature's. */
   readonly accidentals: number;
+  readonly bpm: number;
 }
 
 /** A struck note as the strikes that it is played as: mostly one. */
 function struckNotes(
   track: TrackModel,
-  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
+  { note, placed, isHammerTarget, isPitchControlled, isRepeating }: PlacedNote,
   { tied, ringing }: SoundingEnds,
-  { lane, start, key, level, accidentals }: Struck,
+  { lane, start, key, level, accidentals, bpm }: Struck,
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
@@ -228,7 +230,7 @@ function struckNotes(
   const articulation = isHammerTarget ? { ...written, tap: true as const } : written;
   return strikes.map((strike, index) => ({
     start: strike.start,
-    length: Math.max(1, strike.length),
+    length: Math.max(1, isRepeating ? soundingTicks(note, strike.length, bpm) : strike.length),
     key: strike.key,
     velocity: strike.velocity,
     lane,
@@ -301,17 +303,21 @@ function createSoundingEnds(
   };
 }
 
-/** Whether the note is stopped early, whatever it is tied to. */
-const isDamped = ({ note }: PlacedNote): boolean =>
-  (note.isDead || note.isPalmMute || note.isStaccato) === true;
+/** Whether the note is stopped early, whatever it is tied to. Trills and tremolos go on: each of their strikes is stopped. */
+const isDamped = ({ note, isRepeating }: PlacedNote): boolean =>
+  !isRepeating && (note.isDead || note.isPalmMute || note.isStaccato) === true;
 
-function ownEnd({ note, placed: { startTick, playTicks } }: PlacedNote, tempoAt: TempoAt): number {
-  if (note.isDead || note.isPalmMute) {
-    const millis = note.isDead ? DEAD_NOTE_MS : PALM_MUTE_MS;
-    const ticks = Math.round(millis * ticksPerMs(tempoAt(startTick)));
-    return startTick + Math.min(ticks, playTicks);
-  }
-  return startTick + (note.isStaccato ? Math.floor(playTicks / 2) : playTicks);
+function ownEnd(placedNote: PlacedNote, tempoAt: TempoAt): number {
+  const { startTick, playTicks } = placedNote.placed;
+  if (!isDamped(placedNote)) return startTick + playTicks;
+  return startTick + soundingTicks(placedNote.note, playTicks, tempoAt(startTick));
+}
+
+/** How long a strike sounds for which there are so many ticks. */
+function soundingTicks({ isDead, isPalmMute, isStaccato }: NoteModel, ticks: number, bpm: number): number {
+  if (isDead || isPalmMute)
+    return Math.min(ticks, Math.round((isDead ? DEAD_NOTE_MS : PALM_MUTE_MS) * ticksPerMs(bpm)));
+  return isStaccato ? Math.floor(ticks / 2) : ticks;
 }
 
 /** A note rings until a rest or the next note on its string, but no longer than a whole bar. */
