@@ -349,17 +349,36 @@ test("a bent string is let go where a slide ends", () => {
   expect(bends(model).slice(-2)).toEqual(["2: v1 2", "2: v1 0"]);
 });
 
+const dive = {
+  type: "dive",
+  points: [
+    { offset: 0, value: 0 },
+    { offset: 60, value: -2 },
+  ],
+};
+
 test("a whammy bar that is left pressed is told again in each bar, and let go with the last note", () => {
-  const whammy = {
-    type: "dive",
-    points: [
-      { offset: 0, value: 0 },
-      { offset: 60, value: -2 },
-    ],
-  };
-  const moves = bends(changed(slow("h q~ | ~w | w"), { whammy }, {}));
+  const moves = bends(changed(slow("h q~ | ~w | rw"), { whammy: dive }, {}));
   expect(moves.at(-3)).toBe("3: -1");
   expect(moves.slice(-2)).toEqual(["4: =-1", "8: !0"]);
+});
+
+test.each([
+  ["follows it", "q q q+vibrato=slight", [0, 0, 0]],
+  ["sounds beside one that rings on", "q q@1:5+isLetRing q@3:5+vibrato=slight", [0, 0, 0]],
+  ["is played again", "|: h+vibrato=slight h : | w", [0, 0, 0, 0, 0]],
+  [
+    "is struck again and again",
+    "q h+tremoloPicking=eighth q+vibrato=slight",
+    [0, 0, -0.225, -0.449, -0.75, 0],
+  ],
+])("after a dive the whammy bar is where the score has it for a note that %s", (_, text, expected) => {
+  const { events } = sequenceDocument(changed(slow(text), { whammy: dive }, {}));
+  const moves = events.flatMap((event) => (event.kind === "bend" && !event.voiceId ? [event] : []));
+  const heard = events.flatMap((event) =>
+    event.kind === "noteOn" ? [moves.findLast((move) => move.at <= event.at)?.semitones ?? 0] : [],
+  );
+  expect(heard.map(rounded)).toEqual(expected);
 });
 
 test.each([

@@ -95,10 +95,13 @@ const RANKS: Readonly<Record<SequenceEvent["kind"], number>> = {
   bend: 4,
 };
 
-/** The order within one moment: voices end before others start, and those are there before they are bent. */
+/**
+ * The order within one moment: voices end before others start, and those are there before they are bent. But the whammy
+ * bar has moved before them, and is let go behind its last movement.
+ */
 function eventRank(event: SequenceEvent): number {
-  if (event.kind !== "bend" || !event.supply) return RANKS[event.kind];
-  return event.supply === "release" ? 1.5 : 1.75;
+  if (event.kind !== "bend" || event.voiceId !== undefined) return RANKS[event.kind];
+  return { none: 1.25, release: 1.5, redeclare: 1.75 }[event.supply ?? "none"];
 }
 
 /** A change of a track's sound, one of the times that it is played. */

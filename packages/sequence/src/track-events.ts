@@ -100,7 +100,12 @@ export function whammyEvents(
     .filter(({ notated }) => notated.isWhammy)
     .flatMap((curve): readonly WhammyPoint[] => {
       const noteEnd = curve.note && { noteEnd: endOf(curve.note, secondsAt) };
-      return pointsOf(curve, secondsAt).map((point) => ({ ...point, ...noteEnd }));
+      const start = secondsAt(curve.notated.points[0]!.tick + curve.shift);
+      return pointsOf(curve, secondsAt).map((point) => ({
+        ...point,
+        ...noteEnd,
+        isStart: point.at === start,
+      }));
     })
     .sort((a, b) => a.at - b.at);
   if (written.length === 0) return [];
@@ -108,7 +113,7 @@ export function whammyEvents(
     .filter(({ notated }) => notated.isPitchControlled)
     .map((note) => ({ at: secondsAt(note.start), end: endOf(note, secondsAt) }));
   const releases = whammyReleases(trackIndex, written, carried);
-  const held = [...releases, ...written].sort((a, b) => a.at - b.at);
+  const held = [...written, ...releases].sort((a, b) => a.at - b.at);
   return [
     ...written.map(({ at, semitones }): BendEvent => ({ kind: "bend", at, trackIndex, semitones })),
     ...releases,
@@ -116,10 +121,16 @@ export function whammyEvents(
   ];
 }
 
-/** Where a track's whammy bar is moved to. */
-interface WhammyPoint {
+/** Where a track's whammy bar stands from a moment on. */
+interface HeldWhammy {
   readonly at: number;
   readonly semitones: number;
+}
+
+/** Where the score moves it to. */
+interface WhammyPoint extends HeldWhammy {
+  /** Its beat begins here. */
+  readonly isStart: boolean;
   /** When the note sounds out that it was written for; absent when there was none. */
   readonly noteEnd?: number;
 }
@@ -131,8 +142,8 @@ interface CarriedNote {
 }
 
 /**
- * Lets go of a whammy bar that the score leaves pressed: when the last note that follows it has ended, and
- * before the next one when it was held beyond its own. The points ascend by time.
+ * Lets go of a whammy bar that the score leaves pressed: when the last note that follows it has ended, and before
+ * one that starts after its own note. The points ascend by time.
  */
 function whammyReleases(
   trackIndex: number,
@@ -147,29 +158,28 @@ function whammyReleases(
     ])
     .sort((a, b) => a.at - b.at || a.change - b.change);
   let sounding = 0;
-  for (const { at, change } of turns) {
+  turns.forEach(({ at, change }, index) => {
     sounding += change;
-    const isFirst = change > 0 && sounding === 1;
-    const isLast = change < 0 && sounding === 0;
-    if (!isFirst && !isLast) continue;
-    const held = heldBefore(points, at);
-    if (!isOffCentre(held) || held.at < (releases.at(-1)?.at ?? Number.NEGATIVE_INFINITY)) continue;
-    const isOutlived = held.noteEnd !== undefined && held.noteEnd <= held.at;
-    if (isLast || isOutlived)
+    if (turns[index + 1]?.at === at) return;
+    const held = points[leadingCount(points, (point) => point.at <= at) - 1];
+    if (!isOffCentre(held) || held.at <= (releases.at(-1)?.at ?? Number.NEGATIVE_INFINITY)) return;
+    if (held.isStart && held.at === at) return;
+    const isOutlived = held.noteEnd !== undefined && held.noteEnd <= at;
+    if (sounding === 0 || (change > 0 && isOutlived))
       releases.push({ kind: "bend", at, trackIndex, semitones: 0, supply: "release" });
-  }
+  });
   return releases;
 }
 
 /** Says again at the start of each bar where the whammy bar stands, for those who begin to play there. */
 function whammyRedeclarations(
   trackIndex: number,
-  points: readonly WhammyPoint[],
+  points: readonly HeldWhammy[],
   barStarts: readonly number[],
 ): readonly BendEvent[] {
   const times = new Set(points.map(({ at }) => at));
   return barStarts.flatMap((at): BendEvent[] => {
-    const held = times.has(at) ? undefined : heldBefore(points, at);
+    const held = times.has(at) ? undefined : points[leadingCount(points, (point) => point.at < at) - 1];
     if (!isOffCentre(held)) return [];
     const semitones = roundSemitones(held.semitones);
     return [{ kind: "bend", at, trackIndex, semitones, supply: "redeclare" }];
@@ -178,9 +188,5 @@ function whammyRedeclarations(
 
 const AUDIBLE_SEMITONES = 0.01;
 
-const isOffCentre = (point: WhammyPoint | undefined): point is WhammyPoint =>
-  point !== undefined && Math.abs(point.semitones) > AUDIBLE_SEMITONES;
-
-/** The last point before a time. */
-const heldBefore = (points: readonly WhammyPoint[], at: number): WhammyPoint | undefined =>
-  points[leadingCount(points, (point) => point.at < at) - 1];
+const isOffCentre = <Held extends HeldWhammy>(held: Held | undefined): held is Held =>
+  held !== undefined && Math.abs(held.semitones) > AUDIBLE_SEMITONES;

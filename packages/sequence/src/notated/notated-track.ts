@@ -5,6 +5,7 @@ import {
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
+  type Whammy,
   writtenPitch,
 } from "@quavrelle/model";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
@@ -118,6 +119,7 @@ function writeVoice(
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   const strikesOf = new Map<PlacedNote, readonly NotatedNote[]>();
+  let isWhammyPressed = false;
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
     const bar = bars[address.barIndex]!;
@@ -130,9 +132,12 @@ function writeVoice(
     const level = levelOf(address);
     const bpm = tempoAt(startTick);
     const { accidentals } = keys[address.barIndex]!;
-    const whammied = notes[index]![0];
     const inOrder = strokeOrder(!isUpstroke(beat));
-    for (const placedNote of notes[index]!.toSorted((a, b) => inOrder(a.note, b.note))) {
+    const chord = notes[index]!.toSorted((a, b) => inOrder(a.note, b.note));
+    const isStruck = chord.some(({ origin }) => !origin);
+    const whammy = beat.whammy ?? (isWhammyPressed && isStruck ? LET_GO : undefined);
+    if (whammy) isWhammyPressed = whammy.points.at(-1)?.value !== 0;
+    for (const placedNote of chord) {
       const { note, origin, identity } = placedNote;
       const delay = offsetOf(offsets, note);
       const ends = endsOf(index, placedNote, delay);
@@ -152,16 +157,18 @@ function writeVoice(
       if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
-      const whammy =
-        placedNote === whammied ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
+      const whammies = placedNote === chord[0] ? { before: line[index - 1]?.beat.whammy, own: whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammy, heard)) {
+      for (const move of pitchMoves(placedNote, whammies, heard)) {
         const moved = { start, end: tiedMoveEnd(placedNote) ?? startTick + placed.playTicks };
         bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, sounding, moved));
       }
     }
   });
 }
+
+/** The whammy bar of notes that are struck without it, after others that left it pressed. */
+const LET_GO: Whammy = { type: "hold", points: [{ offset: 0, value: 0 }] };
 
 const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
   (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
@@ -176,7 +183,10 @@ function alongStrikes(
   moved: { readonly start: number; readonly end: number },
 ): readonly PitchCurve[] {
   const { isWhammy, noteIndex } = curve;
-  if (isWhammy || strikes.length < 2) return [curve];
+  if (strikes.length < 2) return [curve];
+  // The whammy bar moves all of them at once, until the last one ends.
+  const indexOf = (strike: number) => (noteIndex === null ? null : noteIndex + strike);
+  if (isWhammy) return [{ ...curve, noteIndex: indexOf(strikes.length - 1) }];
   const points = curve.points.toSorted((a, b) => a.tick - b.tick);
   const first = leadingCount(strikes, ({ start, length }) => start + length <= moved.start);
   const count = leadingCount(strikes, ({ start }) => start < moved.end);
@@ -187,7 +197,7 @@ function alongStrikes(
     const isLast = first + index === count - 1;
     return {
       ...curve,
-      noteIndex: noteIndex === null ? null : noteIndex + first + index,
+      noteIndex: indexOf(first + index),
       points: [
         { tick: from, wheel: points[begin - 1]!.wheel },
         ...points.slice(begin, isLast ? undefined : end),
