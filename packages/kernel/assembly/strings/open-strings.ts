@@ -30,17 +30,28 @@ const STRINGS: StaticArray<f64> = [
   STEEL,     196,    15e-5,    0.55,    6000,
   STEEL,     246.94, 11e-5,    0.7,     6000,
   STEEL,     329.63, 2e-5,     0.85,    6000,
-  NYLON,     82.41,  1.9e-5,   0.35,    3500,
-  NYLON,     110,    1.3e-5,   0.4,     3500,
-  NYLON,     146.83, 1.7e-5,   0.45,    3500,
-  NYLON,     196,    12e-5,    0.3,     3500,
-  NYLON,     246.94, 7e-5,     0.35,    3500,
-  NYLON,     329.63, 4.3e-5,   0.4,     3500,
+  NYLON,     82.41,  1.9e-5,   0.3,     3500,
+  NYLON,     110,    1.3e-5,   0.34,    3500,
+  NYLON,     146.83, 1.7e-5,   0.44,    3500,
+  NYLON,     196,    12e-5,    0.6,     3500,
+  NYLON,     246.94, 7e-5,     0.7,     3500,
+  NYLON,     329.63, 4.3e-5,   0.8,     3500,
   BASS,      41.2,   20e-5,    0.5,     3000,
   BASS,      55,     12e-5,    0.6,     3000,
   BASS,      73.42,  11e-5,    0.7,     3000,
   BASS,      98,     7e-5,     0.8,     3000,
 ];
+
+/** How far from the bridge each instrument is plucked at most, as a share of the string that sounds. */
+const REACHES: StaticArray<f64> = [0.45, 0.2, 0.2, 0.27];
+
+/**
+ * High on the neck the hand follows the fingers: near the middle of the string, it would pluck a hollow sound without
+ * its octave.
+ */
+export function reachOn(instrument: f64): f64 {
+  return REACHES[<i32>instrument];
+}
 
 /** The string that a player would take: the highest that can be stopped at this pitch, else the lowest. */
 export function stringFor(instrument: f64, frequency: f64): OpenString {

@@ -1,8 +1,11 @@
 import { bipolar, nextRandom, scramble } from "../random";
 import { within } from "../within";
-import { stringFor } from "./open-strings";
+import { reachOn, stringFor } from "./open-strings";
 import { soundOf } from "./sounds";
 import { variantOf } from "./variants";
+
+/** Nobody plucks nearer to the middle of the string. */
+const MIDDLE: f64 = 0.45;
 
 /** How one note is to sound: the sound's values as the way of playing and the caller's wishes change them. */
 export class Timbre {
@@ -38,31 +41,42 @@ export class Timbre {
     this.cornerHz = open.cornerHz;
     this.inharmonicity = min(open.inharmonicity * fretted * fretted, 0.01);
 
-    // Hand and pickup stay where they are when a fret shortens the string.
-    this.pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
-    this.pickupPosition = sound.pickupPosition;
-    const power = this.power();
-    this.pluckPosition = min(this.pluckPosition * fretted, 0.45);
-    this.pickupPosition = min(this.pickupPosition * fretted, 0.45);
     this.edge = max(sound.edge * variant.edge, variant.shortestEdge);
     this.noise = sound.noise * variant.noise;
     this.noiseHz = sound.noiseHz;
     this.secondLevel = sound.secondLevel * variant.secondLevel;
     this.secondT60 = sound.secondT60;
     this.level = sound.level * variant.level;
-    // A pickup hears more of a shorter string. Players make up for that: no fret is louder than another.
-    if (this.pickupPosition > 0) this.level *= min(Math.sqrt(power / this.power()), 1.0);
+    this.pluckPosition = variant.pluckPosition > 0 ? variant.pluckPosition : sound.pluckPosition;
+    this.pickupPosition = sound.pickupPosition;
+    this.fret(fretted, reachOn(sound.strings));
     this.strike = variant.strike;
     this.fretNoise = variant.fretNoise;
     this.isNoise = false;
   }
 
-  /** No two plucks are alike: three seeds in a row pluck at three places. They are equally loud. */
+  /**
+   * Hand and pickup stay where they are when a fret shortens the string, until the hand follows. Players make up for
+   * what that changes: no fret is louder than another.
+   */
+  private fret(fretted: f64, reach: f64): void {
+    const open = this.power();
+    this.pluckPosition = min(this.pluckPosition * fretted, MIDDLE);
+    this.pickupPosition = min(this.pickupPosition * fretted, MIDDLE);
+    const shortened = this.power();
+    this.pluckPosition = min(this.pluckPosition, reach);
+    this.pickupPosition = min(this.pickupPosition, reach);
+    // A pickup hears more of a shorter string.
+    const wanted = this.pickupPosition > 0 ? min(open, this.power()) : shortened;
+    this.level *= Math.sqrt(wanted / this.power());
+  }
+
+  /** No two plucks are alike: seven seeds in a row pluck at seven places, in no order. They are equally loud. */
   vary(seed: u32): void {
     const random = scramble(seed);
-    const third = <f64>(<i32>(seed % 3) - 1);
+    const place = <f64>((3 * seed) % 7) / 3 - 1;
     const power = this.power();
-    this.pluckPosition = min(this.pluckPosition * (1 + 0.1 * third + 0.03 * bipolar(random)), 0.48);
+    this.pluckPosition = min(this.pluckPosition * (1 + 0.1 * place + 0.03 * bipolar(random)), 0.48);
     this.level *= Math.sqrt(power / this.power());
     this.edge *= 1 + 0.2 * bipolar(nextRandom(random));
     this.secondLevel *= 1 + 0.1 * bipolar(scramble(random));
