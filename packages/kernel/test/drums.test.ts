@@ -31,6 +31,11 @@ test("a softer kick is quieter, and its beater more so than its skin", () => {
   );
 });
 
+test.each([42, 49, 51])("no stroke on cymbal %i is louder than the others", (key) => {
+  const strokes = Array.from({ length: 7 }, (_, seed) => level(drumHit(kernel, key, 1, seed), 48000, 0, 0.2));
+  expect(Math.max(...strokes) - Math.min(...strokes)).toBeLessThan(1);
+});
+
 test("equal hits are equal, other seeds are other takes", () => {
   expect(drumHit(kernel, 38, 1, 115)).toEqual(drumHit(kernel, 38, 1, 115));
   expect(drumHit(kernel, 38, 1, 115)).not.toEqual(drumHit(kernel, 38, 1, 116));

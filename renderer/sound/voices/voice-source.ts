@@ -97,13 +97,13 @@ export const midiKeyToFrequency = (key: number): number => 440 * 2 ** ((key - 69
 export const clampMidiKey = (key: number): number => clamp(Math.round(key), LOWEST_KEY, HIGHEST_KEY);
 
 /** How often a note is rendered differently before the first take comes again. */
-export const ROUND_ROBIN_TAKES = 3;
+export const ROUND_ROBIN_TAKES = 7;
 
 /** Each key has seeds of its own, so that a repeated note never sounds the same twice in a row. */
 export const roundRobinSeed = (key: number, take: number): number =>
   clampMidiKey(key) * ROUND_ROBIN_TAKES + take;
 
-/** Gives the takes of each name in turn: 0, 1, 2 and 0 again. */
+/** Gives the takes of each name in turn, and then the first one again. */
 export function createRoundRobinCounter(): (name: string) => number {
   const next = new Map<string, number>();
   return (name) => {

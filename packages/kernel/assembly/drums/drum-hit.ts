@@ -17,6 +17,9 @@ const PITCH_VARIETY: f64 = 0.006;
 const LEVEL_VARIETY: f64 = 0.15;
 /** How long a part can be heard, in T60. */
 const AUDIBLE: f64 = 1.6;
+/** By how many seconds a hit is measured. */
+const BEGINNING: f64 = 0.05;
+const SILENT: f64 = 0.000001;
 const T60_TO_TIME_CONSTANT: f64 = 1 / 6.91;
 
 /** One hit of a General MIDI percussion key, in a small room. A softer one is darker, not only quieter. */
@@ -92,15 +95,28 @@ function addMetals(key: Key, sampleRate: f64, count: i32, seed: u32): void {
 
 /** Brings the hit to its level and sets it in the room. */
 function finish(drum: Drum, sampleRate: f64, count: i32, force: f64): void {
-  let peak: f64 = 0.000001;
-  for (let i = 0; i < count; i++) peak = max(peak, Math.abs(sampleOf(i)));
-  const drive = drum.drive / peak;
-  const level = (drum.level * force) / (drum.drive > 0 ? Math.tanh(drum.drive) : peak);
+  const isDriven = drum.drive > 0;
+  const loudness = isDriven ? peakOf(count) : beginningOf(<i32>min(BEGINNING * sampleRate, <f64>count));
+  const drive = drum.drive / loudness;
+  const level = (drum.level * force) / (isDriven ? Math.tanh(drum.drive) : loudness);
   const hasRoom = drum.room > 0;
   if (hasRoom) room.start(0.005, 0.023, 0.3, 0.2, sampleRate);
   for (let i = 0; i < count; i++) {
-    const dry = drive > 0 ? Math.tanh(drive * sampleOf(i)) : sampleOf(i);
+    const dry = isDriven ? Math.tanh(drive * sampleOf(i)) : sampleOf(i);
     setSample(i, level * (hasRoom ? dry + drum.room * room.next(dry) : dry));
   }
   fadeOut(count, 0.25 * <f64>count);
+}
+
+function peakOf(count: i32): f64 {
+  let peak = SILENT;
+  for (let i = 0; i < count; i++) peak = max(peak, Math.abs(sampleOf(i)));
+  return peak;
+}
+
+/** The effective value of so many samples. Metal has other peaks with every hit, and must not be louder for them. */
+function beginningOf(count: i32): f64 {
+  let sum: f64 = 0;
+  for (let i = 0; i < count; i++) sum += sampleOf(i) * sampleOf(i);
+  return max(Math.sqrt(sum / <f64>count), SILENT);
 }

@@ -9,6 +9,7 @@ export class Drum {
   readonly room: f64;
   /** How hard a full hit is driven into the tape: it makes the drum louder at an equal peak. */
   readonly drive: f64;
+  /** The peak of a full hit that is driven; of one that isn't, how loud its beginning is. */
   readonly level: f64;
   readonly seconds: f64;
 }
@@ -71,29 +72,29 @@ const SHAKER: f64 = 20;
 const CLICK: f64 = 21;
 
 const DRUMS: StaticArray<f64> = [
-  // sweep       room   drive level seconds
-  0.9,  0.014,   0.06,  2.5,  0.95, 0.9, // kick
-  0.1,  0.01,    0.08,  2,    0.95, 0.6, // snare
-  0.28, 0.035,   0.08,  2,    0.95, 1.2, // tom
-  0,    1,       0,     0,    0.3,  0.9, // closed hat
-  0,    1,       0,     0,    0.25, 0.3, // pedal hat
-  0,    1,       0,     0,    0.4,  1.6, // open hat
-  0,    1,       0,     0,    0.35, 2.5, // ride
-  0,    1,       0,     0,    0.4,  2.5, // ride bell
-  0,    1,       0,     0,    0.65, 2.4, // crash
-  0,    1,       0,     0,    0.55, 1.2, // splash
-  0,    1,       0.08,  1.5,  0.6,  0.35, // side stick
-  0,    1,       0.08,  1.5,  0.7,  0.5, // clap
-  0,    1,       0.08,  0,    0.5,  0.3, // wood
-  0,    1,       0.06,  1.5,  0.5,  0.5, // cowbell
-  0.08, 0.02,    0.08,  1.5,  0.7,  0.6, // conga
-  0.04, 0.02,    0.08,  1.5,  0.7,  0.7, // timbale
-  0,    1,       0.06,  0,    0.5,  0.6, // agogo
-  0,    1,       0,     0,    0.3,  2.4, // triangle
-  0,    1,       0,     0,    0.3,  0.3, // muted triangle
-  0,    1,       0.05,  0,    0.35, 0.4, // tambourine
-  0,    1,       0.05,  0,    0.25, 0.2, // shaker
-  0,    1,       0,     0,    0.7,  0.08, // click
+  // sweep       room   drive level  seconds
+  0.9,  0.014,   0.06,  2.5,  0.95,  0.9, // kick
+  0.1,  0.01,    0.08,  2,    0.95,  0.6, // snare
+  0.28, 0.035,   0.08,  2,    0.95,  1.2, // tom
+  0,    1,       0,     0,    0.07,  0.9, // closed hat
+  0,    1,       0,     0,    0.037, 0.3, // pedal hat
+  0,    1,       0,     0,    0.107, 1.6, // open hat
+  0,    1,       0,     0,    0.068, 2.5, // ride
+  0,    1,       0,     0,    0.116, 2.5, // ride bell
+  0,    1,       0,     0,    0.179, 2.4, // crash
+  0,    1,       0,     0,    0.153, 1.2, // splash
+  0,    1,       0.08,  1.5,  0.6,   0.35, // side stick
+  0,    1,       0.08,  1.5,  0.7,   0.5, // clap
+  0,    1,       0.08,  0,    0.11,  0.3, // wood
+  0,    1,       0.06,  1.5,  0.5,   0.5, // cowbell
+  0.08, 0.02,    0.08,  1.5,  0.7,   0.6, // conga
+  0.04, 0.02,    0.08,  1.5,  0.7,   0.7, // timbale
+  0,    1,       0.06,  0,    0.182, 0.6, // agogo
+  0,    1,       0,     0,    0.123, 2.4, // triangle
+  0,    1,       0,     0,    0.077, 0.3, // muted triangle
+  0,    1,       0.05,  0,    0.075, 0.4, // tambourine
+  0,    1,       0.05,  0,    0.044, 0.2, // shaker
+  0,    1,       0,     0,    0.137, 0.08, // click
 ];
 
 export const TONES: StaticArray<f64> = [
