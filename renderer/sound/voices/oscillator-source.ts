@@ -1,5 +1,5 @@
 import { clamp } from "@quavrelle/model";
-import { connectInLine, QUANTUM } from "../nodes.ts";
+import { connectInLine, cut, QUANTUM } from "../nodes.ts";
 import type { Destination } from "../rack/channel-strips.ts";
 import { type ChannelVoices, createChannelVoices, soonest } from "./node-voices.ts";
 import { type InstrumentRecipe, normalizedPartialGains } from "./recipes.ts";
@@ -40,7 +40,8 @@ export function createInstrumentVoiceSource(
       const gains = partials.map(({ gain }) => gain);
       const filter = createFilter(context, recipe, startAt, frequency, velocity, ceiling);
       const level = createLevel(context, recipe, startAt, velocity, frequency);
-      connectInLine(...gains, filter, level);
+      const body = createBody(context, recipe, frequency);
+      connectInLine(...gains, filter, ...body, level);
       const vibrato = createVibrato(context, recipe, startAt);
       for (const { oscillator } of partials) vibrato?.depth.connect(oscillator.detune);
 
@@ -51,7 +52,7 @@ export function createInstrumentVoiceSource(
         startAt,
         players: [...partials.map(({ oscillator }) => oscillator), ...(vibrato ? [vibrato.oscillator] : [])],
         pitches: partials.map(({ oscillator, cents }) => ({ detune: oscillator.detune, cents })),
-        nodes: [...gains, ...(vibrato ? [vibrato.depth] : []), filter, level],
+        nodes: [...gains, ...(vibrato ? [vibrato.depth] : []), filter, ...body, level],
         releaseTimeConstant,
         tailSeconds: Math.max(MIN_TAIL_SECONDS, 5 * releaseTimeConstant),
       });
@@ -123,6 +124,13 @@ function createFilter(
     .setTargetAtTime(within(cutoff * filter.decayRatio), decayAt, filter.decayTimeConstant);
   return node;
 }
+
+/** What the instrument makes of its low notes; high ones pass it as they are. */
+const createBody = (
+  context: BaseAudioContext,
+  { lowestHz = 0 }: InstrumentRecipe,
+  fundamental: number,
+): readonly AudioNode[] => (fundamental < 2 * lowestHz ? [cut(context, "highpass", lowestHz)] : []);
 
 function createLevel(
   context: BaseAudioContext,

@@ -22,6 +22,8 @@ export interface InstrumentRecipe {
     readonly releaseTimeConstant: number;
   };
   readonly vibrato?: { readonly rateHz: number; readonly depthCents: number; readonly onsetSeconds: number };
+  /** What lies below hardly leaves the instrument: its soundboard is too small for it. */
+  readonly lowestHz?: number;
   /** The level at full velocity. */
   readonly outputGain: number;
 }
@@ -99,8 +101,8 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
       { ratio: 4.02, gain: 0.06, type: "sine" },
     ],
     filter: {
-      frequency: 8800,
-      keyTracking: 6.6,
+      frequency: 9500,
+      keyTracking: 1,
       q: -2,
       attackRatio: 1,
       attackSeconds: 0.002,
@@ -110,10 +112,11 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     amplitude: {
       attackSeconds: 0.002,
       decayTimeConstant: 0.9,
-      decayTracking: 0.7,
+      decayTracking: 0.95,
       sustainRatio: 0,
       releaseTimeConstant: 0.07,
     },
+    lowestHz: 75,
     outputGain: 0.52,
   },
   {
