@@ -121,6 +121,19 @@ test("a full house gives up its oldest note, first of those that fade already", 
   expect(isSilent(worklet.render(4)[1]![0]!)).toBe(true);
 });
 
+test("notes that make room for a chord fade before it, without a click", () => {
+  const worklet = startWorklet();
+  worklet.post({ type: "setChannelOutputs", entries: [[1, 1]] });
+  for (let id = 0; id < 32; id++) worklet.post(noteOn(id, { frequency: 110, seed: id }));
+  const chordAt = 20_000;
+  for (let id = 32; id < 62; id++) worklet.post(noteOn(id, { channel: 1, atTime: chordAt / RATE }));
+  const [old] = worklet.render(200)[0]!;
+  const steepest = (from: number, to: number) =>
+    peak(old!.subarray(from, to).map((sample, index) => sample - old![from + index - 1]!));
+  expect(peak(old!.subarray(chordAt, chordAt + 100))).toBeLessThan(peak(old!) / 4);
+  expect(steepest(chordAt - 600, chordAt + 10)).toBeLessThan(1.2 * steepest(chordAt - 2000, chordAt - 1000));
+});
+
 test("mixer and routing: muted and panned channels, and an output that isn't there", () => {
   const worklet = startWorklet();
   const mixer = (channel: number, more: object) => ({

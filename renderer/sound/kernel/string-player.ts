@@ -5,6 +5,12 @@ import type { KarplusWorkletCommand, KarplusWorkletEvent, TimedWorkletCommand } 
 const SLOTS = 32;
 const FREE = -1;
 
+/** A note that makes room fades this long before the next one begins: cut off, it would click. */
+const FAREWELL_SECONDS = 0.01;
+const FAREWELL_TIME_CONSTANT = 0.0015;
+/** Stands for the first frame of such a note: it gives up its slot before all others. */
+const LEAVING = -1;
+
 /** Plays the strings of all tracks, every command at its own frame: live on the audio thread, and for files. */
 export class StringPlayer {
   private readonly sampleRate: number;
@@ -60,6 +66,7 @@ export class StringPlayer {
     }
     this.renderSegment(kernel, outputCount, position, rendered);
     this.flushScratch(kernel, outputs, outputCount, rendered);
+    this.makeRoom(kernel, start + frames + FAREWELL_SECONDS * this.sampleRate);
     return !this.shuttingDown || kernel.activeMask() !== 0;
   }
 
@@ -220,14 +227,41 @@ export class StringPlayer {
     return null;
   }
 
-  /** A free slot, or that of the oldest note: one that already fades, when there is one. */
+  /** Lets notes fade whose slots are needed before a frame. */
+  private makeRoom(kernel: RealtimeStringKernel, until: number): void {
+    let needed = 0;
+    for (const { atFrame, command } of this.queue) {
+      if (atFrame >= until) break;
+      if (command.type === "noteOn") needed += 1;
+    }
+    if (needed === 0) return;
+    let staying = kernel.activeMask();
+    for (let slot = 0; slot < SLOTS; slot++) {
+      if (this.slotStartFrames[slot] === LEAVING) staying &= ~(1 << slot);
+      if (!isSet(staying, slot)) needed -= 1;
+    }
+    for (; needed > 0 && staying !== 0; needed--) {
+      const slot = this.nextToLeave(kernel, staying);
+      kernel.release(slot, FAREWELL_TIME_CONSTANT);
+      this.slotIds[slot] = FREE;
+      this.slotStartFrames[slot] = LEAVING;
+      staying &= ~(1 << slot);
+    }
+  }
+
+  /** A free slot, or that of the note that has to leave. */
   private acquireSlot(kernel: RealtimeStringKernel): number {
     const active = kernel.activeMask();
     for (let slot = 0; slot < SLOTS; slot++) if (!isSet(active, slot)) return slot;
-    const releasing = kernel.releasingMask();
-    const slot = this.oldestOf(releasing === 0 ? active : releasing);
+    const slot = this.nextToLeave(kernel, active);
     kernel.forceStop(slot);
     return slot;
+  }
+
+  /** The oldest note of those in the mask: one that already fades, when there is one. */
+  private nextToLeave(kernel: RealtimeStringKernel, mask: number): number {
+    const releasing = kernel.releasingMask() & mask;
+    return this.oldestOf(releasing === 0 ? mask : releasing);
   }
 
   private oldestOf(mask: number): number {
