@@ -6,6 +6,7 @@ import {
   createRoom,
   keepLatest,
   lowpass,
+  resampleResponse,
   type Signal,
   whiteNoise,
 } from "./impulse-responses.ts";
@@ -61,6 +62,8 @@ const responseOf = keepLatest((sampleRate: number, index: number) =>
   audioBuffer({ sampleRate }, [generateCabinetIr({ sampleRate, irId: CABINET_IR_IDS[index]! })]),
 );
 
+/** Every cabinet is made at this rate and length: made at another, its noise would favour other notes. */
+const DESIGN_RATE = 44_100;
 const LENGTH = 2048;
 /** How loud the diffuse part is against the direct one. */
 const DIFFUSION = 0.18;
@@ -80,14 +83,18 @@ export function generateCabinetIr({
   const profile = PROFILES[irId as CabinetIrId];
   const impulse = new Float32Array(LENGTH);
   impulse[0] = 1;
-  const direct = applyCabinetShaping(impulse, sampleRate, profile);
-  const diffuse = applyCabinetShaping(decayingNoise(profile), sampleRate, profile);
-  const diffuseGain = midbandGain(diffuse, sampleRate);
-  const scale = diffuseGain > 0 ? (DIFFUSION * midbandGain(direct, sampleRate)) / diffuseGain : 0;
+  const direct = applyCabinetShaping(impulse, profile);
+  const diffuse = applyCabinetShaping(decayingNoise(profile), profile);
+  const diffuseGain = midbandGain(diffuse, DESIGN_RATE);
+  const scale = diffuseGain > 0 ? (DIFFUSION * midbandGain(direct, DESIGN_RATE)) / diffuseGain : 0;
   const response = direct.map((sample, i) => sample + scale * diffuse[i]!);
-  raiseThump(response, sampleRate, profile.thumpHz);
-  const level = midbandGain(response, sampleRate);
-  return level > 0 ? response.map((sample) => sample / level) : response;
+  raiseThump(response, profile.thumpHz);
+  const level = midbandGain(response, DESIGN_RATE);
+  return resampleResponse(
+    response.map((sample) => sample / level),
+    DESIGN_RATE,
+    sampleRate,
+  );
 }
 
 function decayingNoise({ seed, diffusionTau }: CabinetProfile): Signal {
@@ -96,29 +103,25 @@ function decayingNoise({ seed, diffusionTau }: CabinetProfile): Signal {
 }
 
 /** The range of the speakers: clear up to where the cones stop to follow, and nearly silent an octave above. */
-function applyCabinetShaping(
-  signal: Signal,
-  sampleRate: number,
-  { lowpassHz, highpassHz, presence }: CabinetProfile,
-): Signal {
+function applyCabinetShaping(signal: Signal, { lowpassHz, highpassHz, presence }: CabinetProfile): Signal {
   const shaped = signal.slice();
-  applyOnePoleHighpass(shaped, sampleRate, highpassHz);
+  applyOnePoleHighpass(shaped, DESIGN_RATE, highpassHz);
   // Two second-order filters that together fall steeply and have no peak.
-  for (const q of [0.541, 1.307]) applyFilter(shaped, lowpass(sampleRate, lowpassHz, q));
-  applyFilter(shaped, bell(sampleRate, 2600, 1, presence));
-  applyFilter(shaped, bell(sampleRate, 450, 0.8, -2));
+  for (const q of [0.541, 1.307]) applyFilter(shaped, lowpass(DESIGN_RATE, lowpassHz, q));
+  applyFilter(shaped, bell(DESIGN_RATE, 2600, 1, presence));
+  applyFilter(shaped, bell(DESIGN_RATE, 450, 0.8, -2));
   return shaped;
 }
 
 /** Adds a decaying wave at the resonance, with just the phase and size that raise the response there. */
-function raiseThump(response: Float32Array, sampleRate: number, thumpHz: number): void {
-  const w = (2 * Math.PI * thumpHz) / sampleRate;
+function raiseThump(response: Float32Array, thumpHz: number): void {
+  const w = (2 * Math.PI * thumpHz) / DESIGN_RATE;
   const decay = (i: number) => Math.exp((-3 * i) / LENGTH);
   const sines = response.map((_, i) => Math.sin(w * i) * decay(i));
   const cosines = response.map((_, i) => Math.cos(w * i) * decay(i));
-  const x = spectralResponseAt(response, sampleRate, thumpHz);
-  const k = spectralResponseAt(sines, sampleRate, thumpHz);
-  const c = spectralResponseAt(cosines, sampleRate, thumpHz);
+  const x = spectralResponseAt(response, DESIGN_RATE, thumpHz);
+  const k = spectralResponseAt(sines, DESIGN_RATE, thumpHz);
+  const c = spectralResponseAt(cosines, DESIGN_RATE, thumpHz);
   // Solves sine * k + cosine * c = missing, two equations in two unknowns.
   const missing = { real: (THUMP - 1) * x.real, imaginary: (THUMP - 1) * x.imaginary };
   const determinant = k.real * c.imaginary - c.real * k.imaginary;

@@ -59,11 +59,20 @@ test("nothing grows in the shimmer's loop", () => {
   expect(spectralPeakMagnitude(ir)).toBeCloseTo(0.95, 5);
 });
 
-test("all cabinets are equally loud, and the same every time", () => {
+test("all cabinets are equally loud, and sound the same at any rate", () => {
+  const levelAt = (irId: string, rate: number, frequency: number) => {
+    const { real, imaginary } = spectralResponseAt(
+      generateCabinetIr({ sampleRate: rate, irId }),
+      rate,
+      frequency,
+    );
+    return 20 * Math.log10(Math.hypot(real, imaginary));
+  };
   for (const irId of CABINET_IR_IDS) {
-    const response = generateCabinetIr({ sampleRate, irId });
-    expect(midbandGain(response, sampleRate)).toBeCloseTo(1, 5);
-    expect(generateCabinetIr({ sampleRate, irId })).toEqual(response);
+    for (const rate of [44_100, 48_000, 96_000])
+      expect(midbandGain(generateCabinetIr({ sampleRate: rate, irId }), rate)).toBeCloseTo(1, 2);
+    for (const frequency of [110, 330, 525, 2500])
+      expect(levelAt(irId, 48_000, frequency)).toBeCloseTo(levelAt(irId, 44_100, frequency), 1);
   }
   expect(() => generateCabinetIr({ sampleRate, irId: "cab8x8" })).toThrow("unknown irId: cab8x8");
 });

@@ -200,6 +200,32 @@ export function applyFilter(signal: Signal, { b, a }: Filter): void {
   }
 }
 
+/** Samples on either side from which one between them is made. */
+const REACH = 24;
+
+/** The same response at another sample rate. */
+export function resampleResponse(response: Signal, from: number, to: number): Signal {
+  if (from === to) return response;
+  const step = from / to;
+  // What a slower rate can't hold has to go, or it would come back as other pitches.
+  const width = Math.max(1, step);
+  const reach = REACH * width;
+  return new Float32Array(Math.round(response.length / step)).map((_, index) => {
+    const middle = index * step;
+    let sum = 0;
+    for (
+      let i = Math.max(0, Math.ceil(middle - reach));
+      i < Math.min(response.length, middle + reach);
+      i += 1
+    ) {
+      const x = (Math.PI * (i - middle)) / width;
+      const window = 0.5 + 0.5 * Math.cos(x / REACH);
+      sum += (x === 0 ? 1 : Math.sin(x) / x) * window * response[i]!;
+    }
+    return (sum * step) / width;
+  });
+}
+
 export function scale(signal: Signal, factor: number): void {
   for (let i = 0; i < signal.length; i += 1) signal[i]! *= factor;
 }
