@@ -83,13 +83,21 @@ test("a hammer makes low strings of the piano bright, and high ones fall silent 
     const [sound] = await play([[0, noteOn("0:a", midiKey)]], { seconds: 1.5, prepare });
     const spectrum = hannMagnitudeSpectrum(sound.subarray(0, 8192), 8192);
     const energy = (bins: Float64Array) => bins.reduce((sum, bin) => sum + bin ** 2, 0);
-    const isAbove = Math.round((500 * 8192) / SAMPLE_RATE);
+    const shareFrom = (hz: number, to = Number.POSITIVE_INFINITY) => {
+      const [first, end] = [hz, to].map((limit) => (limit * 8192) / SAMPLE_RATE);
+      return (
+        10 * Math.log10(energy(spectrum.filter((_, bin) => bin >= first! && bin < end!)) / energy(spectrum))
+      );
+    };
     return {
-      highs: 10 * Math.log10(energy(spectrum.subarray(isAbove)) / energy(spectrum)),
+      rumble: shareFrom(0, 45),
+      highs: shareFrom(500),
       fall: levelOf(sound, 0.1, 0.2) - levelOf(sound, 1.1, 1.2),
     };
   };
-  const [low, high] = [await struck(36), await struck(84)];
+  const [lowest, low, high] = [await struck(21), await struck(36), await struck(84)];
+  // No soundboard is large enough for the first partial of the lowest strings.
+  expect(lowest.rumble).toBeLessThan(-10);
   expect(low.highs).toBeGreaterThan(-15);
   expect(high.fall).toBeGreaterThan(2 * low.fall);
 });
@@ -156,21 +164,51 @@ test("volume and balance act behind a distortion, and the track can sound again 
   expect(right - full).toBeCloseTo(-6 + 2.3, 0);
 });
 
-test("a distortion changes the tone more than the loudness", async () => {
-  const heard = async (bypass: boolean) => {
-    const chain = [
-      pedal("compressor"),
-      { ...pedal("distortion"), bypass },
-      pedal("ampsim"),
-      pedal("cabinet"),
-    ];
-    const [sound] = await play([[0, noteOn("0:a", 45)]], {
-      prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]])),
-    });
-    return levelOf(sound, 0, 1);
-  };
-  expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(6);
+const levelThrough = async (...chain: readonly PedalDefinition[]) => {
+  const [sound] = await play([[0, noteOn("0:a", 45)]], {
+    prepare: (engine) => engine.setTrackRoutes(new Map([[0, { chain, instrument: "electricGuitar" }]])),
+  });
+  return levelOf(sound, 0, 1);
+};
+
+test.each([
+  ["distortion", {}, 6],
+  ["overdrive", {}, 4],
+  ["overdrive", { drive: 1 }, 4],
+] as const)("a %s with %o changes the tone more than the loudness", async (type, params, difference) => {
+  const heard = (bypass: boolean) =>
+    levelThrough(pedal("compressor"), { ...pedal(type), params, bypass }, pedal("ampsim"), pedal("cabinet"));
+  expect(Math.abs((await heard(false)) - (await heard(true)))).toBeLessThan(difference);
 });
+
+test.each(["standard", "us", "higain"])(
+  "the gain of a %s amplifier changes the tone more than the loudness",
+  async (model) => {
+    const heard = (gain: number) =>
+      levelThrough({ ...createPedalDefinition("ampsim", { model }), params: { gain } }, pedal("cabinet"));
+    expect(Math.abs((await heard(25)) - (await heard(3)))).toBeLessThan(4);
+  },
+);
+
+test.each(["hall", "plate", "spring", "ambient"])(
+  "a dark %s reverb is as loud as a bright one",
+  async (model) => {
+    const echo = async (damp: number) => {
+      const chain = [{ ...createPedalDefinition("reverb", { model }), params: { size: 1.5, damp, mix: 1 } }];
+      const [sound] = await play(
+        [
+          [0, noteOn("0:a", 45)],
+          [0, noteOn("0:b", 52)],
+          [0.5, noteOff("0:a")],
+          [0.5, noteOff("0:b")],
+        ],
+        { prepare: (engine) => engine.setChain(chain) },
+      );
+      return levelOf(sound, 0.8, 1);
+    };
+    expect(Math.abs((await echo(1)) - (await echo(0)))).toBeLessThan(5);
+  },
+);
 
 test.each(VOICES)("unmuted after a while, %s goes on with the note that is due", async (_, prepare) => {
   const notes = Array.from({ length: 14 }, (_, index) => index * 0.4).flatMap((at) => [

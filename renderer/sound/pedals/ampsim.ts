@@ -1,5 +1,5 @@
 import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
-import { makeSoftClipCurve } from "./drives.ts";
+import { makeSoftClipCurve, softClip } from "./drives.ts";
 import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
 
 /** What tells one amplifier from another. */
@@ -22,6 +22,8 @@ interface AmpVoicing {
   };
   /** Makes it as loud as the others in the mix; 1 without it. */
   readonly level?: number;
+  /** Whether what leaves it is clipped wherever its gain stands. */
+  readonly isClipping?: boolean;
   /** The colour that no knob changes. */
   readonly voicingEq?: readonly Filter[];
 }
@@ -36,6 +38,18 @@ interface Filter {
 
 /** Undoes the slope of the soft clipper, so that quiet notes pass a stage at their own level. */
 const BETWEEN_STAGES = 0.4;
+
+/** From this gain on, in the last part of the knob, an amplifier is pushed until it distorts by itself. */
+const PUSHED_FROM = 14;
+
+const USUAL_NOTE = 0.08;
+
+/** How high a usual note stands behind the stages. */
+const saturated = (drive: number, stages: number): number =>
+  Array.from({ length: stages }).reduce<number>(
+    (height) => softClip(height) * BETWEEN_STAGES,
+    USUAL_NOTE * drive,
+  );
 
 const buildParamSpec = ({ defaultGain }: AmpVoicing) => [
   knob("gain", [1, 25, defaultGain], { curve: "log" }),
@@ -52,6 +66,7 @@ const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
     category: "ampsim",
     model: voicing.model,
     color: voicing.color,
+    clipping: () => (voicing.isClipping ? 1 : 0),
     paramSpec: buildParamSpec(voicing),
     build(context, wetInput, wetOutput) {
       const { stages, driveScale, preHighpassHz, toneStack, voicingEq = [], level = 1 } = voicing;
@@ -84,10 +99,15 @@ const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
       return {
         delay: delayOf(context, saturation),
         set(params, turn) {
-          const drive = params.gain * driveScale;
-          turn(preGain.gain, drive);
-          // What is quiet enough to stay clean leaves at its own level, however far the gain is turned up.
-          turn(postGain.gain, BETWEEN_STAGES / drive);
+          const drive = Math.min(params.gain, PUSHED_FROM) * driveScale;
+          const pushed = drive * Math.max(1, params.gain / PUSHED_FROM) ** 4;
+          turn(preGain.gain, pushed);
+          // What is quiet enough to stay clean leaves at its own level, however far the gain is turned up, until the
+          // amplifier is pushed: from there on a usual note stays as loud as it was.
+          turn(
+            postGain.gain,
+            (BETWEEN_STAGES / drive) * (saturated(drive, stages) / saturated(pushed, stages)),
+          );
           turn(bassShelf.gain, params.bass);
           turn(midBell.gain, params.mid);
           turn(trebleShelf.gain, params.treble);
@@ -141,6 +161,7 @@ const VOICINGS: readonly AmpVoicing[] = [
     defaultGain: 10,
     preHighpassHz: 130,
     level: 3.2,
+    isClipping: true,
     toneStack: { bassHz: 90, midHz: 700, midQ: 1, trebleHz: 3000, presenceHz: 5000 },
     voicingEq: [
       { type: "peaking", frequency: 550, Q: 0.9, gain: -3 },

@@ -2,32 +2,45 @@ import { clamp } from "@quavrelle/model";
 import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
 import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
 
-const OVERDRIVE_KNOBS = { drive: [1, 30, 6], tone: [500, 8000, 3200], level: [0, 1.5, 0.6] } as const;
+const OVERDRIVE = {
+  drive: [1, 30, 6],
+  tone: [500, 8000, 3200],
+  level: [0, 1.5, 0.6],
+  clipsFrom: 4,
+} as const;
 
 export const overdrive = createDrivePedal({
   category: "overdrive",
   model: "standard",
   color: 2,
-  ...OVERDRIVE_KNOBS,
+  ...OVERDRIVE,
   createClipper: (context) => [shaper(context, makeSoftClipCurve())],
 });
 
-/** Cuts the lows before it clips, so that the strings of a chord stay apart. */
+/** Turns the lows down before it clips, so that the strings of a chord stay apart. */
 export const transparentOverdrive = createDrivePedal({
   category: "overdrive",
   model: "transparent",
   color: 3,
-  ...OVERDRIVE_KNOBS,
-  createClipper: (context) => [cut(context, "highpass", 720), shaper(context, makeSoftClipCurve())],
+  ...OVERDRIVE,
+  createClipper: (context) => [
+    new BiquadFilterNode(context, { type: "lowshelf", frequency: 720, gain: -10 }),
+    shaper(context, makeSoftClipCurve()),
+  ],
 });
 
-const DISTORTION_KNOBS = { drive: [1, 40, 10], tone: [500, 8000, 2800], level: [0, 1.5, 0.5] } as const;
+const DISTORTION = {
+  drive: [1, 40, 10],
+  tone: [500, 8000, 2800],
+  level: [0, 1.5, 0.5],
+  clipsFrom: 1,
+} as const;
 
 export const distortion = createDrivePedal({
   category: "distortion",
   model: "standard",
   color: 2,
-  ...DISTORTION_KNOBS,
+  ...DISTORTION,
   createClipper: (context) => [
     shaper(context, makeHardClipCurve()),
     gain(context, 0.7),
@@ -39,13 +52,11 @@ export const yellowDistortion = createDrivePedal({
   category: "distortion",
   model: "yellow",
   color: 4,
-  ...DISTORTION_KNOBS,
+  ...DISTORTION,
   createClipper: (context) => [
     shaper(context, makeAsymmetricClipCurve()),
     gain(context, 0.7),
     shaper(context, makeHardClipCurve()),
-    // Clipping one side more than the other pushes the wave off the middle; this brings it back.
-    cut(context, "highpass", 20),
   ],
 });
 
@@ -53,12 +64,21 @@ export const fuzz = definePedal({
   category: "distortion",
   model: "fuzz",
   color: 7,
+  clipping: () => 1,
   paramSpec: [knob("fuzz", [1, 40, 12], { curve: "log" }), knob("level", [0, 1.5, 0.5])],
   build(context, wetInput, wetOutput) {
     const driven = gain(context);
     const volume = gain(context);
     const clipper = shaper(context, makeFuzzCurve());
-    connectInLine(wetInput, driven, clipper, cut(context, "lowpass", 3400), volume, wetOutput);
+    connectInLine(
+      wetInput,
+      driven,
+      clipper,
+      toMiddle(context),
+      cut(context, "lowpass", 3400),
+      volume,
+      wetOutput,
+    );
     return {
       delay: delayOf(context, [clipper]),
       set({ fuzz, level }, turn) {
@@ -81,14 +101,24 @@ interface DriveDesign {
   readonly drive: Range;
   readonly tone: Range;
   readonly level: Range;
+  /** Up to where a higher drive clips more of the wave. */
+  readonly clipsFrom: number;
   /** What the driven signal runs through, in order. */
   readonly createClipper: (context: BaseAudioContext) => readonly AudioNode[];
 }
 
 /** The pedal with three knobs: drive into a clipper, tone behind it, level at the end. */
-function createDrivePedal({ drive, tone, level, createClipper, ...rest }: DriveDesign): PedalModule {
+function createDrivePedal({
+  drive,
+  tone,
+  level,
+  clipsFrom,
+  createClipper,
+  ...rest
+}: DriveDesign): PedalModule {
   return definePedal({
     ...rest,
+    clipping: ({ drive }) => (drive >= clipsFrom ? 1 : Math.log(drive) / Math.log(clipsFrom)),
     paramSpec: [
       knob("drive", drive, { curve: "log" }),
       knob("tone", tone, { unit: "Hz", curve: "log" }),
@@ -99,7 +129,7 @@ function createDrivePedal({ drive, tone, level, createClipper, ...rest }: DriveD
       const driven = gain(context);
       const toneFilter = cut(context, "lowpass");
       const volume = gain(context);
-      connectInLine(wetInput, driven, ...clipper, toneFilter, volume, wetOutput);
+      connectInLine(wetInput, driven, ...clipper, toMiddle(context), toneFilter, volume, wetOutput);
       return {
         delay: delayOf(context, clipper),
         set({ drive, tone, level }, turn) {
@@ -112,6 +142,9 @@ function createDrivePedal({ drive, tone, level, createClipper, ...rest }: DriveD
   });
 }
 
+/** Clipping one side of a wave more than the other pushes it off the middle; this brings it back. */
+const toMiddle = (context: BaseAudioContext) => cut(context, "highpass", 20);
+
 /*
  * How the drive pedals and amplifiers bend a wave. Every curve is 0 at 0, so silence stays silent.
  */
@@ -123,7 +156,8 @@ const OFFSET = 0.22;
 /** The fuzz lets nothing quieter through. */
 const GATE = 0.05;
 
-export const makeSoftClipCurve = () => sampleCurve((x) => Math.tanh(DRIVE * x));
+export const softClip = (x: number): number => Math.tanh(DRIVE * x);
+export const makeSoftClipCurve = () => sampleCurve(softClip);
 
 const makeHardClipCurve = () => sampleCurve((x) => clamp(DRIVE * x, -1, 1));
 

@@ -23,6 +23,17 @@ test("the highest note of a piano keeps its own overtones through a distortion",
   expect(strongest(sound, isForeign).dB).toBeLessThan(-22);
 });
 
+test.each([
+  ["overdrive", "standard"],
+  ["distortion", "yellow"],
+  ["distortion", "fuzz"],
+])("a wave that is higher than it is deep leaves the %s %s around its middle", async (category, model) => {
+  const [note, octave] = [sineWave(110), sineWave(220)];
+  const input = note.map((sample, index) => 0.2 * sample + 0.15 * octave[(index + 54) % octave.length]!);
+  const sound = (await renderPedal(getPedalModule(category, model), { input })).subarray(24_000);
+  expect(Math.abs(sound.reduce((sum, sample) => sum + sample, 0) / sound.length)).toBeLessThan(0.005);
+});
+
 test("the shimmer's shifter raises a note by an octave", async () => {
   const sound = await renderThrough(createOctaveUpShifter, { input: sineWave(440) });
   expect(strongest(sound).frequency).toBeCloseTo(880, -1.5);

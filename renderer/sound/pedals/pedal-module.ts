@@ -29,6 +29,8 @@ export interface PedalModule {
   create(context: BaseAudioContext, params?: Readonly<Record<string, number>>): PedalNodes;
   /** How many seconds later the pedal still sounds different for what it has heard. */
   memoryFor(params: Readonly<Record<string, number>>): number;
+  /** How much of its waves the pedal clips, from 0 to 1: a clipped wave is louder than a plucked one of its height. */
+  clippingFor(params: Readonly<Record<string, number>>): number;
 }
 
 interface PedalBrand {
@@ -65,6 +67,8 @@ interface PedalDesign<Key extends string> {
   readonly plainSignal?: "replaced" | "beside" | "shared";
   /** See `memoryFor`. Without it the pedal forgets at once. */
   readonly memory?: (params: ParamValues<Key>) => number;
+  /** See `clippingFor`. Without it the pedal clips nothing to speak of. */
+  readonly clipping?: (params: ParamValues<Key>) => number;
   build(context: BaseAudioContext, wetInput: AudioNode, wetOutput: AudioNode): Effect<Key>;
 }
 
@@ -88,6 +92,7 @@ export function definePedal<Key extends string>({
   paramSpec,
   plainSignal = "replaced",
   memory = () => 0,
+  clipping = () => 0,
   build,
 }: PedalDesign<Key>): PedalModule {
   const levelsFor = (params: Readonly<Record<string, number>>) => plainLevels[plainSignal](params.mix ?? 1);
@@ -101,6 +106,7 @@ export function definePedal<Key extends string>({
     },
     paramSpec,
     memoryFor: (params) => memory(resolveParams(paramSpec, params)),
+    clippingFor: (params) => clipping(resolveParams(paramSpec, params)),
     create(context, params = {}) {
       const start = resolveParams(paramSpec, params);
       const initial = levelsFor(start);

@@ -1,5 +1,5 @@
 import { clamp } from "@quavrelle/model";
-import { audioBuffer, gain } from "../nodes.ts";
+import { audioBuffer } from "../nodes.ts";
 import {
   applyOnePoleHighpass,
   applyOnePoleLowpass,
@@ -9,6 +9,7 @@ import {
   type ReverbOptions,
   renderStereo,
   type Signal,
+  scale,
 } from "./impulse-responses.ts";
 import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
 
@@ -18,7 +19,7 @@ interface ConvolverReverbConfig {
   readonly size: readonly [min: number, max: number, initial: number];
   readonly damp: number;
   readonly mix: number;
-  /** Responses that are equally strong leave a guitar unequally loud: this makes up for it. */
+  /** How loud a guitar comes back, beside the other models. */
   readonly level: number;
   readonly generate: (options: ReverbOptions) => readonly Signal[];
 }
@@ -37,7 +38,11 @@ const createConvolverReverbModule = ({
   generate,
 }: ConvolverReverbConfig): PedalModule => {
   const responseOf = keepLatest((sampleRate: number, seconds: number, damp: number) =>
-    audioBuffer({ sampleRate }, generate({ sampleRate, seconds, damp })),
+    audioBuffer(
+      { sampleRate },
+      // The longer a room rings, the more of a guitar rings in it.
+      evenOut(generate({ sampleRate, seconds, damp }), sampleRate, level * Math.sqrt(seconds)),
+    ),
   );
   return definePedal({
     category: "reverb",
@@ -51,9 +56,7 @@ const createConvolverReverbModule = ({
       knob("mix", [0, 1, mix]),
     ],
     build(context, wetInput, wetOutput) {
-      const volume = gain(context, level);
-      volume.connect(wetOutput);
-      const room = createRoom(context, wetInput, volume);
+      const room = createRoom(context, wetInput, wetOutput, { disableNormalization: true });
       let built = { size: Number.NaN, damp: Number.NaN };
       const isBuilt = (size: number, damp: number) =>
         Math.abs(size - built.size) <= AUDIBLE_CHANGE && Math.abs(damp - built.damp) <= AUDIBLE_CHANGE;
@@ -68,6 +71,25 @@ const createConvolverReverbModule = ({
     },
   });
 };
+
+/** Between these frequencies a guitar is loudest. */
+const GUITAR_HZ = [200, 900] as const;
+
+/**
+ * Brings a response to an even level in the range of a guitar, in place: a dark room must not be a louder one, nor one at
+ * another sample rate.
+ */
+function evenOut(channels: readonly Signal[], sampleRate: number, level: number): readonly Signal[] {
+  const [lowest, highest] = GUITAR_HZ;
+  const heard = channels[0]!.slice();
+  applyOnePoleHighpass(heard, sampleRate, lowest);
+  for (let pass = 0; pass < 2; pass += 1)
+    applyOnePoleLowpass(heard, Math.exp((-2 * Math.PI * highest) / sampleRate));
+  const energy = heard.reduce((sum, sample) => sum + sample ** 2, 0);
+  const present = Math.sqrt((energy * sampleRate) / (2 * (highest - lowest)));
+  for (const signal of channels) scale(signal, level / present);
+  return channels;
+}
 
 /** A hall: noise that decays. */
 export const generateReverbIr = (options: ReverbOptions): readonly Signal[] =>
@@ -87,7 +109,7 @@ export const hallReverb = createConvolverReverbModule({
   size: [0.4, 5, 1.8],
   damp: 0.5,
   mix: 0.3,
-  level: 1.3,
+  level: 0.46,
   generate: generateReverbIr,
 });
 
@@ -112,7 +134,7 @@ export const plateReverb = createConvolverReverbModule({
   size: [0.4, 4, 1.4],
   damp: 0.35,
   mix: 0.3,
-  level: 4.2,
+  level: 0.52,
   generate: generatePlateIr,
 });
 
@@ -132,7 +154,7 @@ export const ambientReverb = createConvolverReverbModule({
   size: [1, 8, 4],
   damp: 0.6,
   mix: 0.35,
-  level: 0.65,
+  level: 0.4,
   generate: generateAmbientIr,
 });
 
@@ -161,7 +183,7 @@ export const springReverb = createConvolverReverbModule({
   size: [0.4, 3, 1.2],
   damp: 0.4,
   mix: 0.3,
-  level: 1.5,
+  level: 0.6,
   generate: generateSpringIr,
 });
 

@@ -306,12 +306,18 @@ function createWire(context: BaseAudioContext): PedalNodes {
  */
 const CLIPPED_GAIN = 0.3;
 
-const isClipping = ({ type, model, bypass }: PedalChain[number]): boolean =>
-  !bypass && (type === "overdrive" || type === "distortion" || model === "higain");
+/** How much of a wave the pedal clips that does so the most. */
+const clippingOf = (chain: PedalChain): number =>
+  Math.max(
+    0,
+    ...chain.map(({ type, model, params, bypass }) =>
+      bypass ? 0 : getPedalModule(type, model).clippingFor(params),
+    ),
+  );
 
 /** Sets the line's pedals as the chain says, which must name the same pedals. */
 function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
-  smoothParam(trim.context, trim.gain, chain.some(isClipping) ? CLIPPED_GAIN : 1);
+  smoothParam(trim.context, trim.gain, CLIPPED_GAIN ** clippingOf(chain));
   pedals.forEach((pedal, index) => {
     const { params, bypass } = chain[index]!;
     pedal.set(params);
