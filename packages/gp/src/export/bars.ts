@@ -5,7 +5,7 @@ import type { Instrument } from "./instruments.ts";
 import { align, barKey, type Staves } from "./matching.ts";
 import { PLAIN_MASTER_BAR, plainBar } from "./new-rows.ts";
 import type { BarMap } from "./writers/automations.ts";
-import { MASTER_BAR_WRITERS, withSignatures } from "./writers/master-bars.ts";
+import { asInFile, MASTER_BAR_WRITERS } from "./writers/master-bars.ts";
 
 /** How the bars of the song and those of the file belong together. */
 export interface BarPlaces {
@@ -42,8 +42,8 @@ export function placeBars(
     ),
   );
 
-  const known = withSignatures(before.masterBars);
-  const masterBars = withSignatures(song.masterBars).map((masterBar, index) => {
+  const known = asInFile(before.masterBars);
+  const masterBars = asInFile(song.masterBars).map((masterBar, index) => {
     const source = sources[index] ?? -1;
     const row = draft.masterBars[source] ?? draft.add("MasterBars", PLAIN_MASTER_BAR);
     const bars = instruments.flatMap(({ resolved, staves }) =>

@@ -22,6 +22,7 @@ import {
 } from "@quavrelle/model";
 import { plainCurve } from "./curves.ts";
 import { keyTrackOf } from "./keys.ts";
+import { withAllRepeats } from "./writers/master-bars.ts";
 
 /**
  * What a song has lost once it was exported and read back, for the user: one warning for each kind of loss. Each note,
@@ -150,8 +151,8 @@ function locationForAggregate(aggregate: string, indices: readonly number[]): Be
 
 /**
  * The same music in few words, to find out whether two songs differ in more than how they put it: signatures stand
- * only where they change, tracks have keys of their own only when these are not the song's, each note says itself that
- * it rings, and curves end where they are reached.
+ * only where they change, repeat signs count all endings, tracks have keys of their own only when these are not the
+ * song's, each note says itself that it rings, and curves end where they are reached.
  */
 export function plainSpoken(song: SongModel): SongModel {
   const times = changesOf(resolveTimeSignatures(song.masterBars), DEFAULT_TIME_SIGNATURE);
@@ -160,7 +161,7 @@ export function plainSpoken(song: SongModel): SongModel {
   const keys = changesOf(songKeys, DEFAULT_KEY_SIGNATURE);
   return {
     ...song,
-    masterBars: song.masterBars.map((masterBar, index) =>
+    masterBars: withAllRepeats(song.masterBars).map((masterBar, index) =>
       compact<MasterBarModel>({ ...masterBar, timeSignature: times[index], keySignature: keys[index] }),
     ),
     tracks: song.tracks.map((track) =>

@@ -202,6 +202,14 @@ describe("edits that the file holds", () => {
       "<AccidentalCount>-3</AccidentalCount><Mode>Minor</Mode><TransposeAs>Flats</TransposeAs>",
     ],
     [
+      "a third ending behind the first two",
+      fields({
+        "masterBars[1]": { alternateEndings: [1, 2], repeatEnd: { count: 2 } },
+        "masterBars[2].alternateEndings": [3],
+      }),
+      '<Repeat start="false" end="true" count="3"/>',
+    ],
+    [
       "directions",
       fields({ "masterBars[2].directions": ["segno", "daCoda"] }),
       "<Target>Segno</Target><Jump>DaCoda<",

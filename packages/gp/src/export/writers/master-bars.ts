@@ -3,6 +3,7 @@ import {
   type Direction,
   type Fermata,
   type MasterBarModel,
+  mapRecords,
   resolveKeySignatures,
   resolveTimeSignatures,
   TICKS_PER_QUARTER,
@@ -47,15 +48,37 @@ export const MASTER_BAR_WRITERS: FieldWriters<MasterBarModel> = {
   beamingRule: writeBeamingRule,
 };
 
-/** Master bars as the file has them: each says the signatures in force, changed or not. */
-export function withSignatures(masterBars: readonly MasterBarModel[]): readonly MasterBarModel[] {
+/**
+ * Master bars as the file has them: each says the signatures in force, changed or not, and repeat signs count every time
+ * that they lead back.
+ */
+export function asInFile(masterBars: readonly MasterBarModel[]): readonly MasterBarModel[] {
   const times = resolveTimeSignatures(masterBars);
   const keys = resolveKeySignatures(masterBars);
-  return masterBars.map((masterBar, index) => ({
+  return withAllRepeats(masterBars).map((masterBar, index) => ({
     ...masterBar,
     timeSignature: times[index]!,
     keySignature: keys[index]!,
   }));
+}
+
+/**
+ * The master bars with repeat signs that count as many times as the endings before them ask for: a song plays a third
+ * ending behind "1. 2." whatever the sign says.
+ */
+export function withAllRepeats(masterBars: readonly MasterBarModel[]): readonly MasterBarModel[] {
+  let endings: readonly number[] = [];
+  return mapRecords(masterBars, (masterBar, index) => {
+    const { alternateEndings, repeatEnd, repeatStart } = masterBar;
+    if (repeatStart || masterBars[index - 1]?.repeatEnd) endings = [];
+    endings = alternateEndings ?? endings;
+    if (!repeatEnd || endings.length < 2) return masterBar;
+    const next = masterBars.findIndex((other, at) => at > index && other.repeatStart);
+    const later = masterBars.slice(index + 1, next < 0 ? undefined : next);
+    const last = Math.max(...endings, ...later.flatMap((other) => other.alternateEndings ?? []));
+    const count = Math.max(repeatEnd.count, endings.filter((ending) => ending < last).length + 1);
+    return count === repeatEnd.count ? masterBar : { ...masterBar, repeatEnd: { count } };
+  });
 }
 
 function writeRepeat(
