@@ -1,4 +1,11 @@
-import { isBassTrack, type TrackKind, type TrackModel, trackKind, usualClef } from "@quavrelle/model";
+import {
+  instrumentKindOf,
+  isBassTrack,
+  type TrackKind,
+  type TrackModel,
+  trackKind,
+  usualClef,
+} from "@quavrelle/model";
 import { childText, parseIntSafe } from "../gpif/values.ts";
 import { CLEF_WORDS } from "../tables/words.ts";
 import { childElement, elementOf } from "../xml/edit.ts";
@@ -36,7 +43,7 @@ export const PLAIN_MASTER_BAR = elementOf(
 export function plainTrack(staves: Staves, others: readonly XmlElement[]): XmlElement {
   const [head] = staves as [TrackModel];
   const kind = trackKind(head);
-  const { icon, name, strings, type } = TYPES[isBassTrack(head) ? "bass" : kind];
+  const { icon, name, strings, type } = typeOf(head);
   const [primary, secondary] = kind === "percussion" ? DRUM_CHANNELS : freeChannels(others);
   return elementOf(`<Track>
 <Name><![CDATA[]]></Name>
@@ -119,8 +126,14 @@ interface InstrumentType {
   readonly strings: string;
 }
 
-const TYPES: Readonly<Record<TrackKind | "bass", InstrumentType>> = {
+const typeOf = (track: TrackModel): InstrumentType =>
+  TYPES[
+    isBassTrack(track) ? "bass" : instrumentKindOf(track) === "electricGuitar" ? "electric" : trackKind(track)
+  ];
+
+const TYPES: Readonly<Record<TrackKind | "electric" | "bass", InstrumentType>> = {
   strings: { name: "Steel Guitar", type: "steelGuitar", icon: 1, strings: "Guitar" },
+  electric: { name: "Electric Guitar", type: "electricGuitar", icon: 4, strings: "Guitar" },
   bass: { name: "Electric Bass", type: "electricBass", icon: 5, strings: "Bass" },
   pitched: { name: "Acoustic Piano", type: "acousticPiano", icon: 10, strings: "Guitar" },
   percussion: { name: "Drums", type: "drumKit", icon: 18, strings: "Undefined" },

@@ -239,7 +239,7 @@ describe("edits that the file holds", () => {
     [
       "a later sound",
       fields({ "tracks[0].bars[2].soundChanges": [{ position: 0, midiProgram: 40 }] }),
-      "<![CDATA[Steel Guitar 40/0]]>",
+      "<![CDATA[Electric Guitar 40/0]]>",
     ],
     ["volume and balance", fields({ "tracks[0].volume": 8, "tracks[0].balance": 0 })],
     ["a capo", fields({ "tracks[0].capo": 3 })],

@@ -1,4 +1,4 @@
-import { createEmptySong, type SongModel } from "@quavrelle/model";
+import { createEmptySong, type SongModel, type TrackModel } from "@quavrelle/model";
 import {
   BINARY_STYLESHEET_ENTRY,
   deriveGpArchive,
@@ -8,27 +8,23 @@ import {
   SCORE_GPIF_ENTRY,
   VERSION_ENTRY,
 } from "../archive/archive.ts";
-import {
-  decodeFlags,
-  encodeLayoutConfiguration,
-  encodePartConfiguration,
-} from "../archive/configurations.ts";
+import { encodeLayoutConfiguration, encodePartConfiguration } from "../archive/configurations.ts";
 import { encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
 import { serializeElement, setAttribute } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type ArchiveExport, archiveFromModel } from "./archive.ts";
 import { withText } from "./fields.ts";
 import { PLAIN_MASTER_BAR, plainBar, plainTrack } from "./new-rows.ts";
-import { styleEntries } from "./writers/song.ts";
+import { styleEntries, usualFlags } from "./writers/song.ts";
 
 /** Writes a song that came from no .gp file into an archive of its own. */
 export const archiveFromModelSeedless = async (song: SongModel): Promise<ArchiveExport> =>
-  archiveFromModel(song, skeletonArchive());
+  archiveFromModel(song, skeletonArchive(song.tracks[0]!));
 
-/** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them. */
-function skeletonArchive(): GpArchive {
+/** What a song is written over that came from no .gp file: an archive as small as Guitar Pro has them, for one staff. */
+function skeletonArchive(staff: TrackModel): GpArchive {
   const text = (content: string): Uint8Array => new TextEncoder().encode(content);
-  const view = { isMultiRest: false, trackFlags: [decodeFlags(3)] };
+  const view = { isMultiRest: false, trackFlags: [usualFlags(staff)] };
   const layout = {
     zoomLevel: 4,
     view: 1,
@@ -43,7 +39,7 @@ function skeletonArchive(): GpArchive {
     [LAYOUT_CONFIGURATION_ENTRY, encodeLayoutConfiguration(layout, 1)],
     [PART_CONFIGURATION_ENTRY, encodePartConfiguration({ scoreViews: [view, view], trailingValue: 0 })],
     ["Content/Preferences.json", text("{}")],
-    [SCORE_GPIF_ENTRY, text(scoreText())],
+    [SCORE_GPIF_ENTRY, text(scoreText(staff))],
     [VERSION_ENTRY, text("7.0")],
   ];
   return deriveGpArchive({
@@ -59,10 +55,8 @@ function skeletonArchive(): GpArchive {
   });
 }
 
-/** One guitar and one empty bar. */
-function scoreText(): string {
-  const { tracks } = createEmptySong();
-  return `<?xml version="1.0" encoding="utf-8"?>
+/** The staff with one empty bar. */
+const scoreText = (staff: TrackModel): string => `<?xml version="1.0" encoding="utf-8"?>
 <GPIF>
 <GPVersion>7</GPVersion>
 <GPRevision>12020</GPRevision>
@@ -109,13 +103,13 @@ function scoreText(): string {
 <AudioTracks>
 </AudioTracks>
 <Tracks>
-${row(plainTrack(tracks, []))}
+${row(plainTrack([staff], []))}
 </Tracks>
 <MasterBars>
 ${serializeElement(withText(PLAIN_MASTER_BAR, "Bars", 0))}
 </MasterBars>
 <Bars>
-${row(withText(plainBar(tracks[0]!), "Voices", "-1 -1 -1 -1"))}
+${row(withText(plainBar(staff), "Voices", "-1 -1 -1 -1"))}
 </Bars>
 <Voices>
 </Voices>
@@ -127,6 +121,5 @@ ${row(withText(plainBar(tracks[0]!), "Voices", "-1 -1 -1 -1"))}
 </Rhythms>
 </GPIF>
 `;
-}
 
 const row = (element: XmlElement): string => serializeElement(setAttribute(element, "id", "0"));

@@ -120,7 +120,7 @@ export interface TrackOrigin {
 }
 
 /** What new tracks show: only strings have tablature. */
-const usualFlags = ({ tuning }: TrackModel): TrackFlags =>
+export const usualFlags = ({ tuning }: TrackModel): TrackFlags =>
   decodeFlags(TRACK_FLAG_BITS.showStandardNotation | (tuning ? TRACK_FLAG_BITS.showTablature : 0));
 
 /**
