@@ -256,8 +256,8 @@ test("whoever opens a file again after a crash is offered the newer work", async
   expect(scoreStore.getState()).toMatchObject({ dirty: true, filePath: "/song.quavrelle" });
 });
 
-test("a full disk that keeps no unsaved work is reported once", async () => {
-  vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("no space"));
+test("a full disk that keeps no unsaved work is reported once, until it has room again", async () => {
+  const write = vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("no space"));
   await open("w");
   await edit("unkept");
   await act(() => flushAutosave());
@@ -266,6 +266,18 @@ test("a full disk that keeps no unsaved work is reported once", async () => {
   await edit("still unkept");
   await act(() => flushAutosave());
   expect(windowStore.getState().error).toBeNull();
+
+  for (const [isFull, told] of [
+    [false, null],
+    [true, expect.stringContaining("no space")],
+    [false, null],
+  ] as const) {
+    if (isFull) write.mockRejectedValue(new Error("no space"));
+    else write.mockResolvedValue();
+    await edit(`full: ${isFull}`);
+    await act(() => flushAutosave());
+    expect(windowStore.getState().error).toEqual(told);
+  }
 });
 
 describe("a choice in the score's menu is carried out", () => {

@@ -9,6 +9,7 @@ import {
 } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import {
+  clearError,
   getTranslator,
   playbackStore,
   type Recovery,
@@ -30,6 +31,7 @@ import { nativeFileText, repairWarnings, UnsavableDocumentError } from "./docume
  */
 export function startAutosave(): () => void {
   settled = null;
+  complaint = null;
   formerKeys = new Set();
   const startTimer = () =>
     setInterval(writeUnheard, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
@@ -73,8 +75,8 @@ let formerKeys = new Set<string>();
 
 /** The last song that could not be written. */
 let unkept: SongModel | null = null;
-/** The last write failed, and the user has been told. */
-let isFailing = false;
+/** What the user was told when the last write failed; null while all goes well. */
+let complaint: string | null = null;
 
 /**
  * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
@@ -115,9 +117,9 @@ function writeIfDirty(): void {
     unkept = song;
     if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
     // Said once: the user had better save.
-    if (isFailing) console.error("[autosave] failed to write:", error);
+    if (complaint !== null) console.error("[autosave] failed to write:", error);
     else reportFailure("[autosave] failed to write:", "app.error.saveFailed", error);
-    isFailing = true;
+    complaint ??= windowStore.getState().error;
     if (settled === writing) settled = null;
   };
   let json: string;
@@ -133,7 +135,8 @@ function writeIfDirty(): void {
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
   writeAutosave(key, json).then(() => {
-    isFailing = false;
+    if (complaint !== null && windowStore.getState().error === complaint) clearError();
+    complaint = null;
     unkept = null;
     for (const former of outdated) {
       formerKeys.delete(former);
