@@ -11,12 +11,12 @@ import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { deleteBeat, insertBeat } from "./beats.ts";
+import { deleteBeat, insertBeat, setDynamics } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { createVoice } from "./cursor.ts";
 import { keepTime } from "./keep-time.ts";
-import { deleteNote, setFret } from "./notes.ts";
+import { addPitchedNote, deleteNote, setFret } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
 import { setInitialTempo } from "./song-info.ts";
@@ -62,6 +62,31 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
   const [old, now] = [heard(before), heard(edited(before, place, command))];
   const others = [...old.keys()].filter((beat) => now.has(beat) && !leadsOn(beat));
   expect(others.map((beat) => now.get(beat))).toEqual(others.map((beat) => old.get(beat)));
+});
+
+const atPiano =
+  (command: EditCommand): EditCommand =>
+  ({ model }) =>
+    command({ model, selection: collapseTo(at(0)) });
+
+test.each<[string, string, EditCommand, string]>([
+  [
+    "one of them gets its own",
+    "q q h | w",
+    setDynamics("p"),
+    "q+dynamics=p q+dynamics=pp h+dynamics=pp | w+dynamics=pp",
+  ],
+  [
+    "their staff begins first",
+    "rq q h | w",
+    addPitchedNote(at(0, 0, 1), 5, 0),
+    "q q+dynamics=pp h+dynamics=pp | w+dynamics=pp",
+  ],
+  ["the other staff gets other ones", "q q h | w", atPiano(setDynamics("p")), "q q h | w"],
+])("notes that go with the dynamics of another staff keep them when %s", (_, staff, command, after) => {
+  const piano = (bars: string) =>
+    song(`piano: ${staff.startsWith("r") ? "rq " : ""}h.+dynamics=pp | w+dynamics=pp\nstaff: ${bars}`);
+  expect(edited(piano(staff), at(0, 0, 1), command).tracks[1]).toEqual(piano(after).tracks[1]);
 });
 
 test("another fret changes its bar and nothing else, whatever the song holds", () => {

@@ -2,6 +2,7 @@ import type { CommandResult, EditCommand, EditState, SongChange, SongModel } fro
 import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepHairpins } from "./hairpins.ts";
+import { keepLevels } from "./levels.ts";
 import { keepLinks } from "./links.ts";
 import { fitPickups } from "./pickups.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
@@ -31,7 +32,7 @@ export function finishEdit(
   if (!result) return null;
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
-  const kept = [keepFermatas, keepLinks, keepHairpins, dropFileFacts, keepTimers].reduce(
+  const kept = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
     (song, keep) => keep(before, { ...result, model: song }),
     model,
   );

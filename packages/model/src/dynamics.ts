@@ -5,7 +5,7 @@ import type { Dynamics } from "./records/beat.ts";
 import type { SongModel } from "./records/song.ts";
 import { beatStarts } from "./time/durations.ts";
 import { simileMarkAt, staffGroups } from "./tracks.ts";
-import { leadingCount, remember } from "./values.ts";
+import { isSameValue, leadingCount, remember } from "./values.ts";
 
 /*
  * How loud the notes of a song are written. A beat that names no level is *f*. But a voice that hasn't named any yet
@@ -35,6 +35,16 @@ export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynami
   const level = last ? last.level : getBeat(song, address)?.dynamics;
   return level === "f" ? undefined : level;
 }
+
+/** Whether the voices of a track go with the same ones in both songs, each up to the same beat. */
+export const isLedAlike = (a: SongModel, b: SongModel, trackIndex: number): boolean => {
+  const begins = ({ tracks }: SongModel) =>
+    levelChanges(tracks[trackIndex]!.bars).map((changes) => {
+      const { barIndex, tick } = changes.find(({ level }) => level) ?? {};
+      return { barIndex, tick };
+    });
+  return isSameValue(leadersOf(a)[trackIndex], leadersOf(b)[trackIndex]) && isSameValue(begins(a), begins(b));
+};
 
 /** One voice of a track, from the song's start to its end. */
 type VoiceLine = Pick<VoiceAddress, "trackIndex" | "voiceIndex">;

@@ -1,6 +1,6 @@
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 export { barredStrings, findDiagram, isSameChordName, showsDiagram, trackChords } from "./chords.ts";
-export { dynamicsAt, dynamicsOfNewNote, leadingVoice } from "./dynamics.ts";
+export { dynamicsAt, dynamicsOfNewNote, isLedAlike, leadingVoice } from "./dynamics.ts";
 export {
   type BeatSplice,
   type CommandResult,
