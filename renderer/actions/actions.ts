@@ -17,6 +17,7 @@ import {
   type MasterBarModel,
   type NoteModel,
   type NoteValue,
+  remember,
   type ScoreViewMode,
   type Selection,
   type SongModel,
@@ -462,12 +463,17 @@ function ofMasterBar(test: (masterBar: MasterBarModel) => boolean): OnState {
 
 /** True of all the notes that an edit would change, and of at least one. */
 function ofNotes(test: (note: NoteModel) => boolean): OnState {
-  return ({ model, selection }) => areAll(selectionNoteTargets(model, selection), test);
+  return ({ model, selection }) => areAll(targetsOf(selection)(model), test);
 }
 
 function ofStringNotes(test: (note: NoteModel) => boolean): OnState {
-  return ({ model, selection }) => areAll(selectionNoteTargets(model, selection).filter(isStringNote), test);
+  return ({ model, selection }) => areAll(targetsOf(selection)(model).filter(isStringNote), test);
 }
+
+/** Asked by each button and entry that is drawn for the selection. */
+const targetsOf = remember((selection: Selection) =>
+  remember((model: SongModel) => selectionNoteTargets(model, selection)),
+);
 
 function ofLeadingNotes(test: (note: StringNoteModel | StringGraceNoteModel) => boolean): OnState {
   return (context) => areAll(leadingNotes(context), test);

@@ -446,8 +446,8 @@ const selectAgain = ({ currentTarget }: KeyboardEvent<HTMLInputElement>) =>
     if (document.activeElement === currentTarget) currentTarget.select();
   });
 
-/** The whole number that a text begins with, or null. */
+/** The whole number that a text begins with, or null. Japanese and Chinese keyboards may write wide digits. */
 function defaultParse(text: string): number | null {
-  const number = Number.parseInt(text.trim(), 10);
+  const number = Number.parseInt(text.normalize("NFKC").trim(), 10);
   return Number.isNaN(number) ? null : number;
 }
