@@ -97,6 +97,22 @@ test("only the notes of a guitar that bend play on the channel whose wheel moves
   expect(wheel.at(-1)).toEqual([2, 1920, 0]);
 });
 
+test("a note that starts bent does so, also with vibrato and after a dive", () => {
+  const beats = "tracks[0].bars[0].voices[0].beats";
+  const points = (first: number, last: number, unit: string) => [
+    { offset: 0, [unit]: first },
+    { offset: 60, [unit]: last },
+  ];
+  const model = withFields(song("q@3:5 q@3:5+vibrato=slight"), {
+    [`${beats}[0].whammy`]: { type: "dive", points: points(0, -4, "value") },
+    [`${beats}[1].notes[0].bend`]: { type: "prebend", points: points(4, 4, "quarterTones") },
+  });
+  const events = timed(read(model).tracks[1]!);
+  const start = events.findLastIndex(({ type }) => type === "noteOn");
+  const wheel = events.slice(0, start).findLast(({ type }) => type === "pitchBend");
+  expect(wheel).toMatchObject({ tick: 960, value: 1024 });
+});
+
 test("a bend whose note never sounds moves nothing, also before the start of the song", () => {
   const slide = {
     string: 1,

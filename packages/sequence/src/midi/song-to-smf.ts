@@ -205,7 +205,8 @@ function bendEvents(
     points.map(({ tick, wheel }) => ({
       tick: tick + shift,
       wheel,
-      order: tick > points[0]!.tick ? UNDER_WAY : STARTING,
+      // Those that start raised do so a tick early.
+      order: tick > points[0]!.tick + 1 ? UNDER_WAY : STARTING,
     })),
   );
   let last: number | undefined;
