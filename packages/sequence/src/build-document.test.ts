@@ -83,6 +83,12 @@ test.each<[string, string, string, object?, object?]>([
     { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
   ],
   [
+    "a grace note leaves a short one half of its time",
+    "t@3:5 q@3:7",
+    "60 0-0.063, 59 0.063-0.125, 62 0.125-1.125",
+    { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
+  ],
+  [
     "grace notes on the beat",
     "q@3:5 q@3:7",
     "60 0-1, 59 1-1.063, 60 1.063-1.125, 62 1.125-2",
@@ -211,6 +217,19 @@ test("a tie leads into the ending that is played", () => {
   );
   expect(sounds({ ...model, masterBars })).toBe("64 0-1, 69 1-8, 64 8-9, 69 9-16");
 });
+
+test.each([
+  [
+    "a tremolo goes on where it is tied to",
+    "|: h h@1:5+tremoloPicking=quarter~ : | ~h rh",
+    "64 0-2, 69 2-3, 69 3-4, 64 4-6, 69 6-7, 69 7-8, 69 8-9, 69 9-10",
+  ],
+  [
+    "a string rings until it is played again",
+    "|: h h@1:5+isLetRing : | w@2:0",
+    "64 0-2, 69 2-4, 64 4-6, 69 6-10, 59 8-12",
+  ],
+])("at a repeat sign %s", (_, text, expected) => expect(sounds(slow(text))).toBe(expected));
 
 test("loudness comes from dynamics, accents and the left hand", () => {
   const { events } = sequenceDocument(

@@ -165,13 +165,18 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   let index = 0;
   /** What has been played since the last jump. */
   let recent: OpenNote[] = [];
+  /** What sounded at the last jump, by its lane, until that is struck again. */
+  const held = new Map<string, OpenNote>();
   const notesByBar = bars.map(({ bar, shift }, barCount) => {
     if (shift !== bars[barCount - 1]?.shift) {
-      tieInto(bars[barCount]!, recent);
+      for (const note of tieInto(bars[barCount]!, recent)) held.set(note.notated.lane, note);
       recent = [];
     }
     const notes = bar.notes.map((notated): OpenNote => {
       const start = notated.start + shift;
+      const before = held.get(notated.lane);
+      if (before) before.end = Math.min(before.end, start);
+      held.delete(notated.lane);
       return { index: index++, start, end: start + notated.length, notated };
     });
     recent.push(...notes);
@@ -200,16 +205,17 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
 
 /**
  * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The
- * others end with the bar before, unless they ring.
+ * others end with the bar before, unless they ring. Gives those that reach it.
  */
-function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): void {
+function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): readonly OpenNote[] {
   const tiedEnds = new Map(bar.ties.map(({ lane, end }) => [lane, end + shift]));
-  for (const note of notes) {
-    if (note.end < startTick - TUPLET_GAP || note.start >= startTick) continue;
+  const held = notes.filter(({ start, end }) => end >= startTick - TUPLET_GAP && start < startTick);
+  for (const note of held) {
     const { lane, articulation } = note.notated;
     const end = articulation?.letRing ? note.end : startTick;
     note.end = Math.max(tiedEnds.get(lane) ?? 0, Math.min(note.end, end));
   }
+  return held;
 }
 
 /** Finds the last note of a lane that starts at or before a tick. */

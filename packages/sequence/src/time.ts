@@ -52,6 +52,10 @@ export function songBarGeometry(song: SongModel): BarGeometry {
   return { startTicks, durationTicks, missingTicks, timeSignatures };
 }
 
+/** The bar in which a tick lies. */
+export const barIndexAt = ({ startTicks }: Pick<BarGeometry, "startTicks">, tick: number): number =>
+  Math.max(0, leadingCount(startTicks, (startTick) => startTick <= tick) - 1);
+
 export const timeSignatureTicks = (timeSignature: TimeSignature): number =>
   Math.round(barCapacityTicks(timeSignature));
 
@@ -155,8 +159,7 @@ export function notatedTempos(
     if (!isLinear || !next || next.bpm === bpm) return;
     for (let step = tick + GLIDE_STEP_TICKS; step < next.tick; step += GLIDE_STEP_TICKS) {
       const share = (step - tick) / (next.tick - tick);
-      const stepBar = leadingCount(startTicks, (startTick) => startTick <= step) - 1;
-      tempos[stepBar]!.push({ tick: step, bpm: bpm + share * (next.bpm - bpm) });
+      tempos[barIndexAt({ startTicks }, step)]!.push({ tick: step, bpm: bpm + share * (next.bpm - bpm) });
     }
   });
   return tempos;

@@ -113,17 +113,13 @@ test("a note that starts bent does so, also with vibrato and after a dive", () =
   expect(wheel).toMatchObject({ tick: 960, value: 1024 });
 });
 
-test("a bend whose note never sounds moves nothing, also before the start of the song", () => {
-  const slide = {
-    string: 1,
-    fret: 0,
-    slide: { out: "legato" },
-    bend: { type: "bend", points: [{ offset: 0, quarterTones: 0 }] },
-  };
-  const grace = { type: "beforeBeat", notes: [{ string: 1, fret: 0 }], duration: "eighth" };
+test("a bend whose note never sounds moves nothing", () => {
   const beats = "tracks[0].bars[0].voices[0].beats";
-  const model = withFields(song("x rw"), { [`${beats}[0].notes`]: [slide], [`${beats}[1].grace`]: grace });
-  expect(inBrief(notesOf(read(model).tracks[1]!))).toEqual(["1:64 0-60"]);
+  const model = withFields(song("q~ ~q"), {
+    [`${beats}[0].deadSlapped`]: true,
+    [`${beats}[1].notes[0].bend`]: { type: "hold", points: [{ offset: 0, quarterTones: 4 }] },
+  });
+  expect(read(model).tracks[1]!.filter(({ type }) => type === "pitchBend")).toEqual([]);
 });
 
 test("where the first bar is played last, a bend begins no earlier than the first sound", () => {

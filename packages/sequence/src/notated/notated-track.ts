@@ -9,7 +9,7 @@ import {
   writtenPitch,
 } from "@quavrelle/model";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
-import { type BarGeometry, ticksPerMs } from "../time.ts";
+import { type BarGeometry, barIndexAt, TUPLET_GAP, ticksPerMs } from "../time.ts";
 import type { LevelOf } from "./dynamic-levels.ts";
 import { type PitchMove, pitchMoves, type TempoAt, tiedMoveEnd } from "./pitch-moves.ts";
 import {
@@ -97,6 +97,14 @@ export interface NotatedSong {
   readonly levelOf: LevelOf;
 }
 
+/** A strike in the bar in which it is played. */
+interface PlacedStrike {
+  readonly strike: NotatedNote;
+  readonly bar: OpenBar;
+  /** Among the bar's notes. */
+  readonly noteIndex: number;
+}
+
 /** What every bar of a track sounds. */
 export function notatedTrack(notated: NotatedSong, trackIndex: number): readonly NotatedBar[] {
   const { song, geometry } = notated;
@@ -113,12 +121,12 @@ function writeVoice(
   bars: readonly OpenBar[],
   track: TrackModel,
   line: readonly PlacedBeat[],
-  { song, tempoAt, levelOf }: NotatedSong,
+  { song, geometry, tempoAt, levelOf }: NotatedSong,
 ): void {
   const notes = linkNotes(line);
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
-  const strikesOf = new Map<PlacedNote, readonly NotatedNote[]>();
+  const strikesOf = new Map<PlacedNote, readonly PlacedStrike[]>();
   let isWhammyPressed = false;
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
@@ -145,26 +153,32 @@ function writeVoice(
       const lane = `${address.voiceIndex}:${identity}`;
       const key = noteKey(track, note);
 
+      // Trills and tremolos that are tied into the next bar are struck there, whatever is played before it.
+      const barAt = (tick: number) =>
+        tick < startTick + placed.playTicks ? bar : bars[barIndexAt(geometry, tick + TUPLET_GAP)]!;
       const strikes = origin
-        ? []
-        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals, bpm });
+        ? (strikesOf.get(origin) ?? [])
+        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals, bpm }).map((strike) =>
+            addTo(barAt(strike.start), strike),
+          );
       if (!origin) strikesOf.set(placedNote, strikes);
-      const sounding = strikesOf.get(origin ?? placedNote) ?? [];
-      const noteIndex = strikes.length > 0 ? bar.notes.length : null;
-      for (const strike of strikes) bar.notes.push(strike);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
       const isFirst = address.beatIndex === 0 && !address.isGrace;
-      if (isFirst && origin && note.tiedToPrevious) bar.ties.push({ lane, end: ends.tied });
+      if (isFirst && origin && note.tiedToPrevious && strikes.length < 2)
+        bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammies = placedNote === chord[0] ? { before: line[index - 1]?.beat.whammy, own: whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammies, heard)) {
-        const moved = { start, end: tiedMoveEnd(placedNote) ?? startTick + placed.playTicks };
-        bar.curves.push(...alongStrikes({ ...move, lane, noteIndex }, sounding, moved));
-      }
+      for (const move of pitchMoves(placedNote, whammies, heard))
+        drawCurve({ ...move, lane }, placedNote, strikes, bar);
     }
   });
+}
+
+function addTo(bar: OpenBar, strike: NotatedNote): PlacedStrike {
+  bar.notes.push(strike);
+  return { strike, bar, noteIndex: bar.notes.length - 1 };
 }
 
 /** The whammy bar of notes that are struck without it, after others that left it pressed. */
@@ -174,35 +188,32 @@ const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
   (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
 
 /**
- * A curve for each strike that it moves, of its own note or of the one that sounds on into it: it goes on from where the
- * finger has brought the string by then.
+ * Draws how a note moves what sounds: its own strikes, or those of the note that sounds on into it. Each of several has a
+ * curve of its own, which goes on from where the finger has brought the string by then.
  */
-function alongStrikes(
-  curve: PitchCurve,
-  strikes: readonly NotatedNote[],
-  moved: { readonly start: number; readonly end: number },
-): readonly PitchCurve[] {
-  const { isWhammy, noteIndex } = curve;
-  if (strikes.length < 2) return [curve];
-  // The whammy bar moves all of them at once, until the last one ends.
-  const indexOf = (strike: number) => (noteIndex === null ? null : noteIndex + strike);
-  if (isWhammy) return [{ ...curve, noteIndex: indexOf(strikes.length - 1) }];
+function drawCurve(
+  curve: Omit<PitchCurve, "noteIndex">,
+  moved: PlacedNote,
+  strikes: readonly PlacedStrike[],
+  bar: OpenBar,
+): void {
+  if (curve.isWhammy || strikes.length < 2) {
+    const last = strikes.findLast((strike) => strike.bar === bar);
+    bar.curves.push({ ...curve, noteIndex: last?.noteIndex ?? null });
+    return;
+  }
+  const { startTick, playTicks } = moved.placed;
+  const movedEnd = tiedMoveEnd(moved) ?? startTick + playTicks;
   const points = curve.points.toSorted((a, b) => a.tick - b.tick);
-  const first = leadingCount(strikes, ({ start, length }) => start + length <= moved.start);
-  const count = leadingCount(strikes, ({ start }) => start < moved.end);
-  return strikes.slice(first, count).map(({ start, length }, index) => {
-    const from = Math.max(start, moved.start);
+  const first = leadingCount(strikes, ({ strike }) => strike.start + strike.length <= startTick);
+  const count = leadingCount(strikes, ({ strike }) => strike.start < movedEnd);
+  strikes.slice(first, count).forEach(({ strike: { start, length }, bar: strikeBar, noteIndex }, index) => {
+    const from = Math.max(start, startTick);
     const begin = leadingCount(points, ({ tick }) => tick <= from);
-    const end = leadingCount(points, ({ tick }) => tick < start + length);
-    const isLast = first + index === count - 1;
-    return {
-      ...curve,
-      noteIndex: indexOf(first + index),
-      points: [
-        { tick: from, wheel: points[begin - 1]!.wheel },
-        ...points.slice(begin, isLast ? undefined : end),
-      ],
-    };
+    const end =
+      first + index < count - 1 ? leadingCount(points, ({ tick }) => tick < start + length) : undefined;
+    const atStart = { tick: from, wheel: points[begin - 1]!.wheel };
+    strikeBar.curves.push({ ...curve, noteIndex, points: [atStart, ...points.slice(begin, end)] });
   });
 }
 

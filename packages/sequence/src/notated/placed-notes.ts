@@ -90,15 +90,17 @@ function asStruck(beat: BeatModel): BeatModel {
   return { ...beat, notes: notes.map((note) => (note.tiedToPrevious ? note : { ...note, ...signs })) };
 }
 
-/** Grace notes take their time from the beat before, or from their own when they are played on the beat. */
+/** Grace notes take their time from the beat before, or from their own when they are played on the beat: half of it at most. */
 function placeWithGrace(line: PlacedBeat[], placed: PlacedBeat, grace: GraceModel): void {
   const { startTick } = placed;
-  const { size, perBeat, total } = graceGroupTicksOf(grace);
   const isBefore = grace.type === "beforeBeat";
-  const previous = line.at(-1);
-  if (isBefore && previous) line[line.length - 1] = shortenedBy(previous, total);
+  const giver = isBefore ? line.at(-1) : placed;
+  const { size, total: wanted } = graceGroupTicksOf(grace);
+  const total = giver && !giver.beat.isRest ? Math.min(wanted, giver.playTicks / 2) : wanted;
+  if (isBefore && giver) line[line.length - 1] = shortenedBy(giver, total);
 
   const start = isBefore ? startTick - total : startTick;
+  const perBeat = total / size;
   for (let step = 0; step < size; step += 1) {
     line.push(graceStep(placed, grace, step, start + step * perBeat, perBeat));
   }
