@@ -81,7 +81,7 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
   const { path, song } = saved;
   void addRecentFile(path, song.title);
   const now = scoreStore.getState();
-  const editedDuringSave = now.documentInstance === documentInstance && now.model !== song;
+  const editedDuringSave = now.documentInstance === documentInstance && now.dirty;
   const unsaved = editedDuringSave ? ", but edits made during the save are still unsaved" : "";
   return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
 }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import { documentKeyForPath, scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
-import { setLiveMix } from "../sound/index.ts";
+import { keepLiveEdits, setLiveMix } from "../sound/index.ts";
 import { playbackStore, windowStore } from "../state/index.ts";
 import {
   autosaveSettled,
@@ -72,10 +72,11 @@ test("a pause in typing is enough, and what is set while the song plays is kept,
   await vi.advanceTimersByTimeAsync(500);
   expect(bridge.autosaveWrites).toEqual([keyA]);
 
+  onTestFinished(keepLiveEdits());
   playbackStore.setIsPlaying(true);
-  onTestFinished(() => playbackStore.setIsPlaying(false));
   setLiveMix(0, { volume: 3 });
   await tick();
+  playbackStore.setIsPlaying(false);
   expect(JSON.parse(bridge.autosaves.get(keyA)!).model.tracks[0].volume).toBe(3);
 });
 
