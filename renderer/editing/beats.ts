@@ -117,10 +117,10 @@ export function deleteSilentVoice({ model, selection }: EditState): CommandResul
   const beats = voiceAt(model, voice)?.beats ?? [];
   if (voice.voiceIndex === 0 || beats.length !== 1 || !beats[0]!.isRest) return null;
   const emptied = spliceBeats({ model, selection, label: "command.deleteBeat" }, voice, 1, []);
-  const changed = updateBar(emptied.model, voice, ({ voices, ...bar }) => ({
-    ...bar,
-    voices: voices.slice(0, 1 + voices.findLastIndex((other) => other.beats.length > 0)),
-  }));
+  const changed = updateBar(emptied.model, voice, ({ voices, ...bar }) => {
+    const last = voices.findLastIndex((other) => other.beats.length > 0);
+    return { ...bar, voices: voices.slice(0, Math.max(last, 0) + 1) };
+  });
   const place = clampPosition(changed, { ...voice, voiceIndex: voice.voiceIndex - 1 });
   return { ...emptied, model: changed, selection: collapseTo(place) };
 }

@@ -135,6 +135,7 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
   ["a typed note is no dead slap", "rw+deadSlapped", at(0), setFret(0), "w"],
   ["nor is a deleted one", "rw+deadSlapped", at(0), deleteNote(), "rw"],
   ["a voice goes with its last rest", "w / rw | w", at(0, 0, 0, 1), deleteNote(), "w | w"],
+  ["also where the main one is empty", "w | / rw | w", at(1, 0, 0, 1), deleteNote(), "w | | w"],
   ["but not the main one", "rw / w | w", at(0, 0, 0, 1), deleteBeat(), "rw / rw | w"],
 ])("%s", (_, before, place, command, after) =>
   expect(edited(song(before), place, command)).toEqual(song(after)),
