@@ -130,6 +130,10 @@ export const panel = {
   "panel.status.thrumwellOn": "Thrumwell Engine output on",
   "panel.status.thrumwellKernelFault":
     "Thrumwell Engine: the synthesis kernel is unavailable, so strings and drums are silent ({detail})",
+  "panel.status.thrumwellOverload":
+    "Thrumwell Engine: the sound has gaps, because this computer can’t keep up. Turn off some pedals.",
+  "panel.status.thrumwellOverloadLow":
+    "Thrumwell Engine: the sound has gaps, because this computer can’t keep up. Turn off some pedals, or choose “Standard” in Settings › Audio.",
   "panel.player.playFromStart": "Play from Start",
   "panel.player.playPause": "Play / Pause (Space)",
   "panel.player.playPauseTooltip": "Play from Where It Stopped / Pause",

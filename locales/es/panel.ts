@@ -131,6 +131,10 @@ export const panel = {
   "panel.status.thrumwellOn": "Salida del Thrumwell Engine activada",
   "panel.status.thrumwellKernelFault":
     "Thrumwell Engine: el núcleo de síntesis no está disponible, por lo que las cuerdas y la batería no suenan ({detail})",
+  "panel.status.thrumwellOverload":
+    "Thrumwell Engine: el sonido se entrecorta porque este equipo no da abasto. Apaga algunos pedales.",
+  "panel.status.thrumwellOverloadLow":
+    "Thrumwell Engine: el sonido se entrecorta porque este equipo no da abasto. Apaga algunos pedales o elige “Estándar” en Ajustes › Audio.",
   "panel.player.playFromStart": "Reproducir desde el inicio",
   "panel.player.playPause": "Reproducir / Pausar (Espacio)",
   "panel.player.playPauseTooltip": "Reproducir desde donde se detuvo / Pausar",

@@ -125,6 +125,10 @@ export const panel = {
   "panel.status.thrumwellOn": "Thrumwell Engine 出力 ON",
   "panel.status.thrumwellKernelFault":
     "Thrumwell Engine: 合成カーネルが使えないため弦とドラムが鳴りません({detail})",
+  "panel.status.thrumwellOverload":
+    "Thrumwell Engine: このコンピューターの処理が追いつかず、音が途切れています。ペダルをいくつかオフにしてください。",
+  "panel.status.thrumwellOverloadLow":
+    "Thrumwell Engine: このコンピューターの処理が追いつかず、音が途切れています。ペダルをいくつかオフにするか、設定 › オーディオ で「標準」を選んでください。",
   "panel.player.playFromStart": "先頭から再生",
   "panel.player.playPause": "再生 / 一時停止(Space)",
   "panel.player.playPauseTooltip": "停止した位置から再生 / 一時停止",

@@ -131,6 +131,10 @@ export const panel = {
   "panel.status.thrumwellOn": "Saída do Thrumwell Engine ligada",
   "panel.status.thrumwellKernelFault":
     "Thrumwell Engine: o núcleo de síntese não está disponível, então cordas e bateria não soam ({detail})",
+  "panel.status.thrumwellOverload":
+    "Thrumwell Engine: o som está falhando porque este computador não dá conta. Desligue alguns pedais.",
+  "panel.status.thrumwellOverloadLow":
+    "Thrumwell Engine: o som está falhando porque este computador não dá conta. Desligue alguns pedais ou escolha “Padrão” em Configurações › Áudio.",
   "panel.player.playFromStart": "Reproduzir do início",
   "panel.player.playPause": "Reproduzir / Pausar (Espaço)",
   "panel.player.playPauseTooltip": "Reproduzir de onde parou / Pausar",

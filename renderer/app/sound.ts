@@ -53,6 +53,7 @@ export function playSound(): () => void {
     soundExpectedUntil = performance.now() + LONGEST_START_MS;
     engine.setAudioBufferMode(pedalboardStore.getState().audioBufferMode);
     engine.setKernelFaultListener((kernelFault) => windowStore.setState({ kernelFault }));
+    engine.setOverloadListener((isSoundOverloaded) => windowStore.setState({ isSoundOverloaded }));
     ends.push(...followSong(engine), readMeters(engine), explainSilence(engine));
     await engine.enable();
   };

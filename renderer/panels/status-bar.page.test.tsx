@@ -46,6 +46,15 @@ test("a range reads from its first beat to its last, whichever end the cursor is
   expect(text()).toContain("Selection: bar 1 beat 1 – bar 2 beat 3");
 });
 
+test("an engine for which the computer is too slow says what helps", async () => {
+  windowStore.setState({ isSoundOverloaded: true });
+  onTestFinished(windowStore.reset);
+  show(<StatusBar />);
+  await expect
+    .element(page.getByRole("img", { name: /gaps.*Turn off some pedals.*“Standard”/ }))
+    .toBeVisible();
+});
+
 test("a failed engine says why", async () => {
   windowStore.setState({ kernelFault: "no memory" });
   onTestFinished(windowStore.reset);

@@ -20,6 +20,7 @@ import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { useHasFlats } from "../score/index.ts";
+import { pedalboardStore } from "../sound/index.ts";
 import { durationName, noteName, useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
@@ -142,11 +143,16 @@ function Capture() {
   );
 }
 
-/** Whether the audio engine can make its strings and drums sound. */
+/** Whether the audio engine can make its strings and drums sound, and in time. */
 function EngineLamp() {
   const { t } = useT();
   const fault = useStore(windowStore, (state) => state.kernelFault);
-  const failure = fault === null ? "" : t("panel.status.thrumwellKernelFault", { detail: fault });
+  const isOverloaded = useStore(windowStore, (state) => state.isSoundOverloaded);
+  const isBufferLow = useStore(pedalboardStore, (state) => state.audioBufferMode === "low");
+  const overload = isOverloaded
+    ? t(isBufferLow ? "panel.status.thrumwellOverloadLow" : "panel.status.thrumwellOverload")
+    : "";
+  const failure = fault === null ? overload : t("panel.status.thrumwellKernelFault", { detail: fault });
   return (
     <Tooltip label={failure}>
       <span className="engine" role="img" aria-label={failure || t("panel.status.thrumwellOn")}>

@@ -44,6 +44,8 @@ export interface WindowFields {
 
   /** Why strings and drums stay silent; null while they sound. */
   readonly kernelFault: string | null;
+  /** The computer is too slow for the sound, which has gaps. */
+  readonly isSoundOverloaded: boolean;
   /** Null while the audio engine doesn't run. */
   readonly latency: LatencyInfo | null;
   /** Null while nothing can play. */
@@ -70,6 +72,7 @@ const AT_START: WindowFields = {
   unsupported: [],
   fretBuffer: null,
   kernelFault: null,
+  isSoundOverloaded: false,
   latency: null,
   sequencePort: null,
   scoreView: null,

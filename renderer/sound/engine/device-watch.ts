@@ -5,9 +5,24 @@ const QUIET_LOOKS_BEFORE_SLEEP = 5;
 const STILL_LOOKS_BEFORE_LOSS = 2;
 const LONGEST_START_SECONDS = 10;
 
+/** The share of the sound that may be missing before the user is told, and from which on all is well again. */
+const AUDIBLE_GAPS = 0.03;
+const NO_GAPS = 0.01;
+/** How much one look counts beside those before it: a single moment without sound is no overload. */
+const WEIGHT_OF_LOOK = 0.1;
+
+/** What a context says of its own sound, in seconds. Older browsers don't. */
+interface PlaybackStats {
+  readonly underrunDuration: number;
+  readonly totalDuration: number;
+}
+
+const statsOf = (context: AudioContext) =>
+  (context as { readonly playbackStats?: PlaybackStats }).playbackStats;
+
 /**
- * Looks after the audio device of a live engine: lets it sleep in silence, and notices when it is gone. It sleeps until
- * it is first woken. The clock of its context stands still meanwhile.
+ * Looks after the audio device of a live engine: lets it sleep in silence, and notices when it is gone, or gets its sound
+ * too late. It sleeps until it is first woken. The clock of its context stands still meanwhile.
  */
 export class DeviceWatch {
   readonly #context: AudioContext;
@@ -16,6 +31,9 @@ export class DeviceWatch {
   #quietLooks = 0;
   #stillLooks = 0;
   #lastTime = Number.NaN;
+  #lastStats: PlaybackStats | null = null;
+  #gaps = 0;
+  #isOverloaded = false;
 
   constructor(context: AudioContext, onLoss: () => void) {
     this.#context = context;
@@ -27,15 +45,33 @@ export class DeviceWatch {
     return this.#isAsleep;
   }
 
+  /** Whether the sound has gaps, because the computer is too slow for it. */
+  get isOverloaded(): boolean {
+    return this.#isOverloaded;
+  }
+
   /** To be called once a second while it is awake. */
   look(isQuiet: boolean): void {
     const { currentTime } = this.#context;
     this.#stillLooks = currentTime === this.#lastTime ? this.#stillLooks + 1 : 0;
     this.#lastTime = currentTime;
     this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
+    this.#countGaps();
     if (this.#stillLooks >= (currentTime === 0 ? LONGEST_START_SECONDS : STILL_LOOKS_BEFORE_LOSS))
       this.#onLoss();
     else if (this.#quietLooks >= QUIET_LOOKS_BEFORE_SLEEP) void this.sleep();
+  }
+
+  #countGaps(): void {
+    const stats = statsOf(this.#context);
+    if (!stats) return;
+    const { underrunDuration, totalDuration } = stats;
+    const last = this.#lastStats;
+    this.#lastStats = { underrunDuration, totalDuration };
+    if (!last || totalDuration <= last.totalDuration) return;
+    const missing = (underrunDuration - last.underrunDuration) / (totalDuration - last.totalDuration);
+    this.#gaps += WEIGHT_OF_LOOK * (missing - this.#gaps);
+    this.#isOverloaded = this.#gaps > (this.#isOverloaded ? NO_GAPS : AUDIBLE_GAPS);
   }
 
   /** Somebody counts on the device: it doesn't fall asleep for a while. */
@@ -49,6 +85,7 @@ export class DeviceWatch {
     if (!this.#isAsleep) return;
     this.#isAsleep = false;
     this.#lastTime = Number.NaN;
+    this.#lastStats = null;
     // It fails when the context has been closed meanwhile, and there is nothing left to wake.
     await this.#context.resume().catch(() => {});
   }

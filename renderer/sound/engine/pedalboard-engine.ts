@@ -61,6 +61,8 @@ export class PedalboardEngine implements MessageEngine {
   /** Null for an engine that doesn't play live. */
   #watch: DeviceWatch | null = null;
   #deviceListener: ((isMissing: boolean) => void) | null = null;
+  #overloadListener: ((isOverloaded: boolean) => void) | null = null;
+  #isOverloaded = false;
   #isWanted = false;
   #isActive = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -163,11 +165,20 @@ export class PedalboardEngine implements MessageEngine {
     this.#deviceListener = listener;
   }
 
+  /** Hears when the computer gets too slow for the sound, and when it keeps up again. */
+  setOverloadListener(listener: ((isOverloaded: boolean) => void) | null): void {
+    this.#overloadListener = listener;
+  }
+
   #look(): void {
     if (!this.#sound || this.#watch?.isAsleep) return;
     this.restWhenSilent();
     const isQuiet = this.#input.node === null && this.#sound.rack.isResting && this.currentLevel() === 0;
     this.#watch?.look(isQuiet);
+    const isOverloaded = this.#watch?.isOverloaded ?? false;
+    if (isOverloaded === this.#isOverloaded) return;
+    this.#isOverloaded = isOverloaded;
+    this.#overloadListener?.(isOverloaded);
   }
 
   /** The audio device is gone: the same sounds go on with another, as soon as there is one. */
