@@ -36,7 +36,7 @@ export {
   mixCommands,
   setLiveMix,
 } from "./heard-song.ts";
-export { type ParamSpec, PEDAL_CATEGORIES, type PedalModule } from "./pedals/pedal-module.ts";
+export { type ParamSpec, PEDAL_CATEGORIES, type PedalKind, type PedalModule } from "./pedals/pedal-module.ts";
 export {
   createPedalDefinition,
   defaultModelOf,

@@ -1,10 +1,10 @@
 import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
 import { makeSoftClipCurve, softClip } from "./drives.ts";
-import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
+import { definePedal, knob, type PedalIdentity, type PedalModule } from "./pedal-module.ts";
 
 /** What tells one amplifier from another. */
 interface AmpVoicing {
-  readonly model: string;
+  readonly model: PedalIdentity<"ampsim">["model"];
   readonly color: 2 | 4 | 7 | 8 | 9;
   /** How many saturating stages follow each other. */
   readonly stages: number;

@@ -1,6 +1,6 @@
 import { clamp } from "@quavrelle/model";
 import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
-import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
+import { definePedal, knob, type PedalIdentity, type PedalModule } from "./pedal-module.ts";
 
 const OVERDRIVE = {
   drive: [1, 30, 6],
@@ -95,8 +95,6 @@ const FUZZ_LEVEL = 0.6;
 type Range = readonly [min: number, max: number, initial: number];
 
 interface DriveDesign {
-  readonly category: "overdrive" | "distortion";
-  readonly model: string;
   readonly color: 2 | 3 | 4;
   readonly drive: Range;
   readonly tone: Range;
@@ -115,7 +113,7 @@ function createDrivePedal({
   clipsFrom,
   createClipper,
   ...rest
-}: DriveDesign): PedalModule {
+}: PedalIdentity<"overdrive" | "distortion"> & DriveDesign): PedalModule {
   return definePedal({
     ...rest,
     clipping: ({ drive }) => (drive >= clipsFrom ? 1 : Math.log(drive) / Math.log(clipsFrom)),

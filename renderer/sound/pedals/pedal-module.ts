@@ -17,6 +17,23 @@ export const PEDAL_CATEGORIES = [
 
 export type PedalCategory = (typeof PEDAL_CATEGORIES)[number];
 
+/** The category and model of every pedal that has its texts, such as "reverb.hall". */
+export type PedalKind = NameIn<MessageKey>;
+type NameIn<Key> = Key extends `pedal.model.${infer Name}.name`
+  ? `pedal.model.${Name}.description` extends MessageKey
+    ? Name
+    : never
+  : never;
+
+type ModelIn<Name, Category extends PedalCategory> = Name extends `${Category}.${infer Model}`
+  ? Model
+  : never;
+
+/** What a pedal is called in songs. One without texts doesn't compile. */
+export type PedalIdentity<Category extends PedalCategory = PedalCategory> = {
+  [Each in Category]: { readonly category: Each; readonly model: ModelIn<PedalKind, Each> };
+}[Category];
+
 /** A model of pedal, of which any number can be built. */
 export interface PedalModule {
   readonly category: PedalCategory;
@@ -55,8 +72,6 @@ export interface PedalNodes {
 }
 
 interface PedalDesign<Key extends string> {
-  readonly category: PedalCategory;
-  readonly model: string;
   /** The number of the palette colour that the pedal is painted in. */
   readonly color: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9;
   readonly paramSpec: readonly ParamSpec<Key>[];
@@ -94,7 +109,7 @@ export function definePedal<Key extends string>({
   memory = () => 0,
   clipping = () => 0,
   build,
-}: PedalDesign<Key>): PedalModule {
+}: PedalIdentity & PedalDesign<Key>): PedalModule {
   const levelsFor = (params: Readonly<Record<string, number>>) => plainLevels[plainSignal](params.mix ?? 1);
   return {
     category,

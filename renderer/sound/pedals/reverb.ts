@@ -11,10 +11,10 @@ import {
   type Signal,
   scale,
 } from "./impulse-responses.ts";
-import { definePedal, knob, type PedalModule } from "./pedal-module.ts";
+import { definePedal, knob, type PedalIdentity, type PedalModule } from "./pedal-module.ts";
 
 interface ConvolverReverbConfig {
-  readonly model: string;
+  readonly model: PedalIdentity<"reverb">["model"];
   readonly color: 1 | 6 | 8 | 9;
   readonly size: readonly [min: number, max: number, initial: number];
   readonly damp: number;
