@@ -12,9 +12,9 @@ import {
   type InstrumentVoiceSource,
 } from "../voices/oscillator-source.ts";
 import {
+  type ChannelInstruments,
   channelOfVoiceId,
   createInstrumentRouter,
-  type InstrumentRouter,
   VoicePool,
 } from "../voices/voice-pool.ts";
 import { createSilentStringVoiceSource, type VoiceSource, type VoiceType } from "../voices/voice-source.ts";
@@ -56,7 +56,7 @@ export class EngineSound {
   readonly #options: EngineSoundOptions;
   readonly #pool: VoicePool;
   readonly #isMuted = (track: number): boolean => this.#options.settings.mixers.get(track)?.muted ?? false;
-  #voices: InstrumentRouter;
+  #voices: VoiceSource;
 
   constructor(options: EngineSoundOptions) {
     const { context, settings, bodyIrFor, pickupResonanceFor, loaded, onFault, players } = options;
@@ -77,7 +77,7 @@ export class EngineSound {
     this.#setUpVoices();
   }
 
-  get voices(): InstrumentRouter {
+  get voices(): VoiceSource {
     return this.#voices;
   }
 
@@ -151,19 +151,18 @@ export class EngineSound {
   }
 
   #setUpVoices(): void {
-    const { programs, instruments, tones } = this.#options.settings;
-    for (const [channel, program] of programs) this.#voices.setChannelProgram(channel, program);
-    for (const [channel, profile] of instruments) this.#voices.setChannelInstrument(channel, profile);
-    for (const [channel, cutoffHz] of tones) this.#voices.setChannelTone?.(channel, cutoffHz);
+    for (const [channel, cutoffHz] of this.#options.settings.tones)
+      this.#voices.setChannelTone?.(channel, cutoffHz);
     this.routeTracks();
   }
 
-  #createVoices(): InstrumentRouter {
-    const { players } = this.#options;
+  #createVoices(): VoiceSource {
+    const { players, settings } = this.#options;
     return createInstrumentRouter(
       players?.strings ?? this.#createStrings(),
       players?.instruments ??
         createInstrumentVoiceSource(this.context, (track) => this.rack.inputFor("instrument", track)),
+      settings,
     );
   }
 
@@ -216,7 +215,7 @@ function trackOf(message: EngineMessage): number | null {
 }
 
 /** What the engine was set to. It is there before the sound, which is set up by it. */
-interface EngineSettings {
+interface EngineSettings extends ChannelInstruments {
   chain: PedalChain;
   routes: ReadonlyMap<number, TrackRoute>;
   voiceType: VoiceType;

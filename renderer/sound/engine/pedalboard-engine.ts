@@ -332,12 +332,10 @@ export class PedalboardEngine implements MessageEngine {
   /** What the channel plays when it has no strings; null makes it a string channel. */
   setChannelProgram(channel: number, program: number | null): void {
     setOrDelete(this.#settings.programs, channel, program);
-    this.#sound?.voices.setChannelProgram(channel, program);
   }
 
   setChannelInstrument(channel: number, profile: InstrumentProfile | null): void {
     setOrDelete(this.#settings.instruments, channel, profile);
-    this.#sound?.voices.setChannelInstrument(channel, profile);
   }
 
   currentChannelInstruments(): ReadonlyMap<number, InstrumentProfile> {

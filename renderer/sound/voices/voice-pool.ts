@@ -1,4 +1,3 @@
-import { setOrDelete } from "@quavrelle/model";
 import type { NoteArticulation } from "@quavrelle/sequence";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
@@ -91,21 +90,20 @@ interface HeldVoice {
 /** Voice ids begin with the index of their track. */
 export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.[0] ?? 0);
 
-/** A voice source that knows which instrument each channel plays. */
-export interface InstrumentRouter extends VoiceSource {
-  /** Which strings the channel is played on; null forgets them. */
-  setChannelInstrument(channel: number, profile: InstrumentProfile | null): void;
-  /** The General MIDI program of a channel without strings; null makes it a string channel. */
-  setChannelProgram(channel: number, program: number | null): void;
+/** What each channel plays, at every moment. */
+export interface ChannelInstruments {
+  /** The General MIDI programs of channels without strings. */
+  readonly programs: ReadonlyMap<number, number>;
+  /** The strings of the others. */
+  readonly instruments: ReadonlyMap<number, InstrumentProfile>;
 }
 
 /** Plays a channel by its program's recipe where there is one, and everything else on strings. */
 export function createInstrumentRouter(
   strings: VoiceSource,
   oscillators: InstrumentVoiceSource,
-): InstrumentRouter {
-  const programs = new Map<number, number>();
-  const profiles = new Map<number, InstrumentProfile>();
+  { programs, instruments }: ChannelInstruments,
+): VoiceSource {
   const latenessOf = createStroke();
   return {
     type: strings.type,
@@ -114,7 +112,7 @@ export function createInstrumentRouter(
       const recipe = program === undefined ? null : recipeOfProgram(program);
       if (recipe) return oscillators.start(request, recipe);
       const lateness = latenessOf(request);
-      const note = { ...request, ...profiles.get(request.channel), atTime: request.atTime + lateness };
+      const note = { ...request, ...instruments.get(request.channel), atTime: request.atTime + lateness };
       return later(strings.start(note), lateness);
     },
     stringKernelSource: () => strings.stringKernelSource?.() ?? "unavailable",
@@ -122,8 +120,6 @@ export function createInstrumentRouter(
       strings.allNotesOff?.();
       oscillators.allNotesOff();
     },
-    setChannelInstrument: (channel, profile) => setOrDelete(profiles, channel, profile),
-    setChannelProgram: (channel, program) => setOrDelete(programs, channel, program),
     setMixer(channel, state) {
       strings.setMixer?.(channel, state);
       oscillators.setMixer(channel, state);

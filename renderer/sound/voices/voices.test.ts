@@ -35,7 +35,10 @@ function createPool(mutedChannel?: number) {
 
 test("the strings of a chord sound one after the other, and end so", () => {
   const { source, log } = createSource();
-  const { start } = createInstrumentRouter(source, {} as InstrumentVoiceSource);
+  const { start } = createInstrumentRouter(source, {} as InstrumentVoiceSource, {
+    programs: new Map(),
+    instruments: new Map(),
+  });
   const strike = (midiKey: number, atTime: number, channel = 0) =>
     start({ midiKey, velocity: 1, atTime, channel });
   strike(40, 1);
