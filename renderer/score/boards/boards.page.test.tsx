@@ -1,9 +1,10 @@
 import { getBeat, isStringNote } from "@quavrelle/model";
-import { beforeEach, describe, expect, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { addGrace, scoreStore, toggleGrace } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
+import { liveMixStore, setLiveMix } from "../../sound/index.ts";
 import {
   drumHitStore,
   fretboardSoundingStore,
@@ -282,6 +283,14 @@ test("a chord is written on the piano by keys alone, from middle C on", async ()
     { octave: 5, tone: 4 },
     { octave: 4, tone: 4 },
   ]);
+});
+
+test("the volume knob shows what is moved elsewhere while the song plays", async () => {
+  open("q q q q");
+  showBoard();
+  onTestFinished(() => liveMixStore.setState(liveMixStore.getInitialState(), true));
+  setLiveMix(0, { volume: 4 });
+  await expect.element(page.getByRole("slider", { name: "Volume" })).toHaveAttribute("aria-valuenow", "25");
 });
 
 test("small turns of the volume knob add up", async () => {

@@ -11,6 +11,7 @@ import { type RefObject, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { RotaryKnob, Slider } from "../../controls/index.ts";
 import { scoreStore, setTrackVolume } from "../../editing/index.ts";
+import { liveMixStore } from "../../sound/index.ts";
 import {
   MAX_VISIBLE_FRETS,
   MIN_VISIBLE_FRETS,
@@ -66,6 +67,7 @@ interface BoardRailProps {
 function BoardRail({ track, trackIndex, tremoloRef }: BoardRailProps) {
   const { t } = useT();
   const kind = trackKind(track);
+  const waitingVolume = useStore(liveMixStore, ({ tracks }) => tracks[trackIndex]?.volume);
   return (
     <aside className="board-rail">
       {kind === "strings" ? (
@@ -80,7 +82,7 @@ function BoardRail({ track, trackIndex, tremoloRef }: BoardRailProps) {
         </figure>
       )}
       <div className="board-rail-knobs">
-        <VolumeKnob key={trackIndex} volume={track.volume} trackIndex={trackIndex} />
+        <VolumeKnob key={trackIndex} volume={waitingVolume ?? track.volume} trackIndex={trackIndex} />
         <ToneKnob trackIndex={trackIndex} disabled={kind !== "strings"} />
       </div>
     </aside>
