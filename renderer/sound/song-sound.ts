@@ -14,7 +14,7 @@ import {
   trackProgramAssignments,
 } from "@quavrelle/sequence";
 import { chainForBoard } from "./boards/boards.ts";
-import type { LivePedalboards } from "./boards/pedalboard-store.ts";
+import type { LivePedalboards, PedalboardFields } from "./boards/pedalboard-store.ts";
 import type { PedalboardEngine } from "./engine/pedalboard-engine.ts";
 import type { PedalChain } from "./pedals/pedal-modules.ts";
 import type { InstrumentProfile, TrackRoute } from "./rack/routes.ts";
@@ -37,8 +37,7 @@ export interface HeardSong extends OfflineRenderRequest {
   readonly programs: ProgramOverrides;
 }
 
-/** The programs that tracks have changed to since playback began, by track index. */
-type ProgramOverrides = ReadonlyMap<number, number>;
+type ProgramOverrides = PedalboardFields["playedPrograms"];
 
 /** An engine that sounds like a song, and what brings it up to date. */
 interface SongSound {
@@ -50,14 +49,19 @@ interface SongSound {
 
 /**
  * Makes an engine sound like a song, in the window as in a file, also where a track changes its sound on the way.
- * `request` is asked whenever the engine is brought up to date.
+ * `request` is asked whenever the engine is brought up to date. `onPrograms` hears which programs tracks have changed to.
  */
-export function setEngineToSong(engine: PedalboardEngine, request: () => OfflineRenderRequest): SongSound {
+export function setEngineToSong(
+  engine: PedalboardEngine,
+  request: () => OfflineRenderRequest,
+  onPrograms?: (programs: ProgramOverrides) => void,
+): SongSound {
   let programs: ProgramOverrides = new Map();
   const heard = (): HeardSong => ({ ...request(), programs });
   const board = () => setBoards(engine, heard());
   const change = (next: ProgramOverrides) => {
     programs = next;
+    onPrograms?.(next);
     board();
   };
 

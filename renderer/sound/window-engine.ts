@@ -51,7 +51,9 @@ const LONGEST_WAIT_MS = 500;
 
 /** Keeps the engine as the open song, its mixer and its boards are. */
 export function followSong(engine: PedalboardEngine): readonly End[] {
-  const sound = setEngineToSong(engine, audioRenderRequest);
+  const sound = setEngineToSong(engine, audioRenderRequest, (playedPrograms) =>
+    pedalboardStore.setState({ playedPrograms }),
+  );
   let pending = 0;
   const board = () => {
     cancelIdleCallback(pending);

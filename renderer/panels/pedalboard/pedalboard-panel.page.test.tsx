@@ -105,6 +105,17 @@ test("changes during playback are heard at once and written when it stops", asyn
   await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "false");
 });
 
+test("while a changed sound plays, pedals go to the board of that sound, wherever the cursor stands", async () => {
+  playbackStore.setIsPlaying(true);
+  pedalboardStore.setState({ playedPrograms: new Map([[0, 30]]) });
+  await button("Pedal").click();
+  await page.getByRole("menuitem", { name: "Phaser" }).click();
+  playbackStore.setIsPlaying(false);
+  expect(scoreStore.getState().model.pedalboards).toEqual({
+    distortionGuitar: { chain: expect.objectContaining({ length: 7 }) },
+  });
+});
+
 describe("a drum track", () => {
   beforeEach(() => open("guitar: w\ndrums: w", { trackIndex: 1 }));
 

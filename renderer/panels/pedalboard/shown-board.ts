@@ -62,8 +62,10 @@ export function useShownBoard(): PedalboardPanelView {
   const selection = useStore(scoreStore, (state) => state.selection);
   const soundDefaults = useStore(pedalboardStore, (state) => state.soundDefaults);
   const live = useStore(pedalboardStore, (state) => state.live);
+  const playedPrograms = useStore(pedalboardStore, (state) => state.playedPrograms);
   const scopeKind = useStore(pedalboardStore, (state) => state.scopeKind);
-  return viewOf({ model, selection }, { soundDefaults, live, scopeKind });
+  const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
+  return viewOf({ model, selection }, { soundDefaults, live, playedPrograms, scopeKind }, isPlaying);
 }
 
 /**
@@ -71,9 +73,10 @@ export function useShownBoard(): PedalboardPanelView {
  * began, so that the whole drag makes one step of the history.
  */
 export function editShownBoard(edit: PedalboardEdit, since?: number): void {
-  const view = viewOf(scoreStore.getState(), pedalboardStore.getState());
+  const { isPlaying } = playbackStore.getState();
+  const view = viewOf(scoreStore.getState(), pedalboardStore.getState(), isPlaying);
   if (!view.editable) return;
-  if (!playbackStore.getState().isPlaying) {
+  if (!isPlaying) {
     scoreStore.apply(editPedalboard(view.scope, view.seed, edit), since);
     return;
   }
@@ -82,9 +85,10 @@ export function editShownBoard(edit: PedalboardEdit, since?: number): void {
 }
 
 export function replaceShownBoard(board: PedalboardModel): void {
-  const { scope, editable } = viewOf(scoreStore.getState(), pedalboardStore.getState());
+  const { isPlaying } = playbackStore.getState();
+  const { scope, editable } = viewOf(scoreStore.getState(), pedalboardStore.getState(), isPlaying);
   if (!editable) return;
-  if (playbackStore.getState().isPlaying) pedalboardStore.setLivePedalboard(scope, board);
+  if (isPlaying) pedalboardStore.setLivePedalboard(scope, board);
   else scoreStore.apply(setPedalboard(scope, board));
 }
 
@@ -96,8 +100,10 @@ interface PanelViewOptions {
   ) => { readonly board: PedalboardModel; readonly source: "app" | "factory" } | null;
   readonly scopeKind: PedalboardScope["kind"];
   readonly trackIndex: number;
-  /** Where the track is listened to: its sound may change on the way. */
+  /** Where the cursor stands in the track: its sound may change on the way. */
   readonly barIndex: number;
+  /** While the song plays, what its tracks have changed to: then that is shown, wherever the cursor stands. */
+  readonly playedPrograms?: PedalboardFields["playedPrograms"] | undefined;
   readonly live: LivePedalboards;
 }
 
@@ -106,10 +112,11 @@ interface PanelViewOptions {
  * something to start from; a track's only once the track has one of its own.
  */
 export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelView {
-  const { song, resolveDefault, scopeKind, trackIndex, barIndex, live } = options;
+  const { song, resolveDefault, scopeKind, trackIndex, barIndex, playedPrograms, live } = options;
   const headIndex = groupHeadIndex(song, trackIndex);
   const head = song.tracks[headIndex];
-  const sound = head ? soundOf({ ...head, midiProgram: programAt(head, barIndex) }) : "cleanGuitar";
+  const changedTo = playedPrograms ? playedPrograms.get(headIndex) : head && programAt(head, barIndex);
+  const sound = head ? soundOf({ ...head, midiProgram: changedTo ?? head.midiProgram }) : "cleanGuitar";
   const isTrackScope = scopeKind === "track" && trackIndex in song.tracks;
   const scope: PedalboardScope = isTrackScope
     ? { kind: "track", trackIndex: headIndex }
@@ -131,26 +138,31 @@ export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelV
   };
 }
 
-/** The sound with which the track goes into the bar. */
-function programAt({ bars, midiProgram }: TrackModel, barIndex: number): number {
+/** What the track has changed to when it goes into the bar, if anything. */
+function programAt({ bars }: TrackModel, barIndex: number): number | undefined {
   const changes = bars
     .slice(0, barIndex + 1)
     .flatMap(({ soundChanges = [] }, index) =>
       soundChanges.filter(({ position }) => index < barIndex || position === 0),
     );
-  return changes.at(-1)?.midiProgram ?? midiProgram;
+  return changes.at(-1)?.midiProgram;
 }
 
 const EMPTY_BOARD: PedalboardModel = { chain: [] };
 
 type ShownScore = Pick<ScoreFields, "model" | "selection">;
-type ShownBoards = Pick<PedalboardFields, "soundDefaults" | "live" | "scopeKind">;
+type ShownBoards = Pick<PedalboardFields, "soundDefaults" | "live" | "playedPrograms" | "scopeKind">;
 
-const viewOf = ({ model, selection }: ShownScore, { soundDefaults, live, scopeKind }: ShownBoards) =>
+const viewOf = (
+  { model, selection }: ShownScore,
+  { soundDefaults, live, playedPrograms, scopeKind }: ShownBoards,
+  isPlaying: boolean,
+) =>
   pedalboardPanelView({
     song: model,
     trackIndex: selection.focus.trackIndex,
     barIndex: selection.focus.barIndex,
+    playedPrograms: isPlaying ? playedPrograms : undefined,
     scopeKind,
     live,
     resolveDefault(sound) {

@@ -29,6 +29,8 @@ export interface PedalboardFields {
   /** 0 to 1. */
   readonly masterGain: number;
   readonly live: LivePedalboards;
+  /** The programs that tracks have changed to since playback began, by track index. */
+  readonly playedPrograms: ReadonlyMap<number, number>;
   readonly scopeKind: PedalboardScope["kind"];
 }
 
@@ -75,6 +77,7 @@ const initialState: PedalboardFields = {
   outputLevel: 0,
   masterGain: DEFAULT_MASTER_GAIN,
   live: EMPTY_LIVE_PEDALBOARDS,
+  playedPrograms: new Map(),
   scopeKind: "song",
 };
 
