@@ -2,6 +2,7 @@ import {
   type Barre,
   type BeatModel,
   beatsInRange,
+  type Chord,
   type CommandResult,
   clampIndex,
   clampPosition,
@@ -374,7 +375,7 @@ export const setLyrics =
 
 /**
  * Names the beat's chord. Its diagram stays under a name that says the same chord, or where it had none; another chord has
- * the diagram that the song knows for it. Without a name the whole chord goes.
+ * the diagram that stood there under its name, or that the song knows for it. Without a name the whole chord goes.
  */
 export const setChordName =
   (text: string): EditCommand =>
@@ -383,9 +384,19 @@ export const setChordName =
     const { trackIndex } = state.selection.focus;
     return changeFocusedBeat(state, "command.chordName", (beat) => {
       if (!name) return withField(beat, "chord", null);
-      const { chord } = beat;
-      const keepsDiagram = chord && (chord.name === "" || isSameChordName(chord.name, name));
-      const known = keepsDiagram ? chord : structuredClone(findDiagram(state.model, trackIndex, name));
-      return withField(beat, "chord", { ...known, name });
+      const known = chordNamed(beat.chord, name) ?? findDiagram(state.model, trackIndex, name);
+      const chord = { ...structuredClone(known), name };
+      if (beat.chord) chordsBefore.set(chord, beat.chord);
+      return withField(beat, "chord", chord);
     });
   };
+
+/** What chords were before they got another name. */
+const chordsBefore = new WeakMap<Chord, Chord>();
+
+function chordNamed(chord: Chord | undefined, name: string): Chord | undefined {
+  if (chord?.name === "") return chord;
+  let known = chord;
+  while (known && !isSameChordName(known.name, name)) known = chordsBefore.get(known);
+  return known;
+}
