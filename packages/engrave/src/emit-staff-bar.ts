@@ -5,6 +5,7 @@ import {
   emitStaffCellLedgers,
   fingeringGaps,
   ledgerExtension,
+  stemDotsOf,
 } from "./bar/cells.ts";
 import { emitFrets } from "./bar/frets.ts";
 import { emitCourtesy, emitStandardPrefix, emitTimeSignature } from "./bar/signatures.ts";
@@ -18,6 +19,7 @@ import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
 import { headX } from "./marks/texts.ts";
 import {
+  beatLookup,
   beatPlaceLookup,
   beatSpanLookup,
   cellSiteLookup,
@@ -63,6 +65,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
       beams: visibleVoices(staffBar.beams, kind),
       plan: staffBar.stemPlan,
       placeOf,
+      dotsOf: kind === "tab" ? beatLookup(sites, ({ cell }) => stemDotsOf(cell)) : undefined,
       staffTop,
       staffBottom: stemBase,
       metrics,

@@ -60,7 +60,8 @@ export const cellSiteLookup =
 
 export type BeatLookup<Value> = (voiceIndex: number, beatIndex: number) => Value | undefined;
 
-const lookup =
+/** What `pick` says of each beat. */
+export const beatLookup =
   <Value>(sites: CellSites, pick: (site: CellSite) => Value | undefined): BeatLookup<Value> =>
   (voiceIndex, beatIndex) => {
     const site = sites[voiceIndex]?.[beatIndex]?.main;
@@ -199,7 +200,7 @@ export function beatSpanLookup(
   sites: CellSites,
   staff: AlignedStaff,
 ): BeatLookup<{ readonly top: number; readonly bottom: number }> {
-  return lookup(sites, ({ cell }) => {
+  return beatLookup(sites, ({ cell }) => {
     const lines = drawsNoteheads(staff.kind)
       ? cell.heads.map((head) => head.steps / 2)
       : cell.frets.map((fret) => stringLine(fret.string, staff.lineCount));

@@ -152,15 +152,21 @@ test.each([
   expect(dot!.x > flag!.x + 1).toBe(isBehind);
 });
 
-test("on tablature, the dot of a tied note without a number stands beside its stem", () => {
-  const model = withFields(song("q@6:3~ ~h."), { "tracks[0].showStandardNotation": false });
+test.each([
+  ["stem", "q@6:3~ ~h.", 0.4],
+  ["flag", "q@6:3~ ~e. rs h", 1.6],
+  ["stem, over its beam", "q@6:3~ ~e. s@6:4 h", 0.4],
+])("on tablature, the dot of a tied note without a number stands beside its %s", (_, notation, distance) => {
+  const model = withFields(song(notation), { "tracks[0].showStandardNotation": false });
   const [dot, ...others] = drawnGlyphs(model, "augmentationDot");
-  const stems = drawn(model).flatMap((item) => (item.kind === "line" && item.x === item.x2 ? [item] : []));
-  const [half] = stems.filter(({ y, y2 }) => Math.abs(y2 - y - 1.75) < 0.01);
+  const stems = drawn(model).flatMap((item) =>
+    item.kind === "line" && item.x === item.x2 && item.y > 7.6 ? [item] : [],
+  );
+  const stem = stems[1]!;
   expect(others).toEqual([]);
-  expect(dot!.x - half!.x).toBeCloseTo(0.4);
-  expect(dot!.y).toBeLessThan(half!.y);
-  expect(dot!.y).toBeGreaterThan(half!.y - 0.9);
+  expect(dot!.x - stem.x).toBeCloseTo(distance, 1);
+  expect(dot!.y).toBeGreaterThan(stem.y + 0.2);
+  expect(dot!.y).toBeLessThan(stem.y2 - 0.7);
 });
 
 test("dead slaps show their rhythm under the tablature, although files write them as rests", () => {

@@ -21,7 +21,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
-import { gapsBehind, type LineGap, staffBottomOf, stepsY, stringLine, tabRhythmOffset } from "../staves.ts";
+import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
 import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
 
@@ -377,28 +377,31 @@ export function emitDots(
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly GlyphPrimitive[] {
-  if (cell.dots === 0 || cell.uselessRest) return [];
-  const emitRows = (width: number, ys: readonly number[]) => {
-    const left = x + (width + metrics.augmentationDotGap) * pxPerSpace;
-    return ys.flatMap((y) =>
-      Array.from({ length: cell.dots }, (_, dot) =>
-        glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
-      ),
-    );
-  };
-  if (cell.heads.length + cell.frets.length > 0) {
-    return emitRows(cell.notesWidth + dotsShiftOf(cell, metrics), dotRows(cell, staff));
-  }
-  if (cell.deadSlapped) return emitRows(metrics.deadSlapWidth, dotRows(cell, staff));
-  if (cell.isRest) {
-    return emitRows(cell.prefixWidth + glyphAdvance(restGlyph(cell.duration)), dotRows(cell, staff));
-  }
-  // Notes without heads or frets are those that the staff leaves out. On tablature they only go on sounding, and their
-  // stems tell how long.
-  if (staff.kind !== "tab" || cell.duration === "whole") return [];
-  const besideStem = staffBottomOf(staff) + (tabRhythmOffset(metrics) / 2) * pxPerSpace;
-  return emitRows(cell.fretAxisWidth / 2, [besideStem]);
+  if (cell.dots === 0 || cell.uselessRest || stemDotsOf(cell) > 0) return [];
+  const left = x + (dottedWidthOf(cell, metrics) + metrics.augmentationDotGap) * pxPerSpace;
+  return dotRows(cell, staff).flatMap((y) => emitDotRow(cell.dots, left, y, metrics, pxPerSpace));
 }
+
+export const emitDotRow = (
+  count: number,
+  left: number,
+  y: number,
+  metrics: EngraveMetrics,
+  pxPerSpace: number,
+): readonly GlyphPrimitive[] =>
+  Array.from({ length: count }, (_, dot) =>
+    glyph("augmentationDot", left + dot * metrics.augmentationDotSpacing * pxPerSpace, y, pxPerSpace),
+  );
+
+/** The width of what the dots stand behind. */
+function dottedWidthOf(cell: ColumnCell, metrics: EngraveMetrics): number {
+  if (cell.heads.length + cell.frets.length > 0) return cell.notesWidth + dotsShiftOf(cell, metrics);
+  return cell.deadSlapped ? metrics.deadSlapWidth : cell.prefixWidth + glyphAdvance(restGlyph(cell.duration));
+}
+
+/** The dots of notes without heads or frets. On tablature they only go on sounding: their stem tells how long. */
+export const stemDotsOf = ({ dots, isRest, deadSlapped, heads, frets }: ColumnCell): number =>
+  isRest || deadSlapped || heads.length + frets.length > 0 ? 0 : dots;
 
 /** Staff spaces that augmentation dots take after the notes; 0 without any. */
 export const dotsWidthOf = ({ dots }: Pick<ColumnCell, "dots">, metrics: EngraveMetrics): number =>

@@ -278,6 +278,17 @@ test("the arrow of a bent fret passes beside the frets above it", () => {
   expect(arrow![0]!.x).toBeGreaterThan(Math.max(...frets) + widthOf("5", 1.4));
 });
 
+test("strings that begin bent move in one line", () => {
+  const release = bend("release", [0, 4], [60, 0]);
+  const struck = bend("prebendRelease", [0, 4], [60, 0]);
+  const model = bent(
+    song("h@2:5,3:7~ ~h"),
+    { "0.0": struck, "0.1": struck, "1.0": release, "1.1": release },
+    "tab",
+  );
+  expect(drawn(model).filter((item) => item.kind === "curve")).toHaveLength(2);
+});
+
 test("a bend or slide on an artificial harmonic begins behind the fret that sounds", () => {
   const model = bent(
     song("h@3:7+harmonic=artificial h@3:7+harmonic=artificial+slide=shift | w@3:9"),

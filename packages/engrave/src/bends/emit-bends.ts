@@ -122,10 +122,11 @@ function placeBend(
   const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
   const isUnbent = points[0]!.value === 0;
   // Straight up from a bent fret, an arrow would strike out the frets above it.
-  const isUnderFrets = site.placed.column.cells.some(({ frets }) =>
-    frets.some((fret) => fret.string < string),
-  );
-  const bentX = isUnderFrets ? note.end + metrics.onNoteGap * px : note.x;
+  const top = Math.min(...[...layout.paths.keys()].map((member) => member.string));
+  const strikes = site.placed.column.cells.some(({ frets }) => frets.some((fret) => fret.string < top));
+  const risesBeside = path.riseFrom !== undefined && strikes;
+  const ownX = risesBeside ? note.end + metrics.onNoteGap * px : note.x;
+  const bentX = leader ? leader.points[0]!.x : ownX;
   const startX = isUnbent ? note.end + dots * px : bentX;
   const xAt =
     leader?.xAt ??

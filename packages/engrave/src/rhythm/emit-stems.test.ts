@@ -25,6 +25,7 @@ const emit = (beams: BeamGroup, plan: StemPlan | null = null) =>
     beams: [beams],
     plan,
     placeOf: (_, beatIndex) => ({ stem: beatIndex * SPACING }),
+    dotsOf: undefined,
     staffTop: 0,
     staffBottom: 4,
     metrics: DEFAULT_ENGRAVE_METRICS,

@@ -1,5 +1,6 @@
 import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/model";
-import type { Point, Primitive } from "@quavrelle/paint";
+import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
+import { emitDotRow } from "../bar/cells.ts";
 import { glyph, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
@@ -31,20 +32,27 @@ export function emitStems(context: StemContext): readonly Primitive[] {
       const foot = anchorY(context, direction, beat);
       const tip = lineYAt(beam, x);
       primitives.push(line(x, foot, x, beat.isShort ? (foot + tip) / 2 : tip, metrics.stemThickness * px));
+      const flag = beats.length === 1 && !beamedXs.has(x) ? flagGlyph(beat.beamCount, direction) : undefined;
+      if (flag) primitives.push(glyph(flag, x, level, px));
+      const dots = context.dotsOf?.(beat.voiceIndex, beat.beatIndex) ?? 0;
+      const besideX = x + ((flag ? glyphMetrics(flag).bbox.x1 : 0) + metrics.augmentationDotGap) * px;
+      primitives.push(...emitDotRow(dots, besideX, foot + DOT_DEPTH * px, metrics, px));
     });
-    const [x] = xs;
     if (beats.length > 1) primitives.push(...emitBeams(group, xs, beam, metrics, px));
-    else if (x !== undefined && !beamedXs.has(x))
-      primitives.push(...emitFlag(beats[0]!.beamCount, direction, x, level, px));
   }
   return primitives;
 }
+
+/** From the beginning of a stem to its dots, in staff spaces. Four beams leave little more free. */
+const DOT_DEPTH = 0.6;
 
 /** Pixels from the system's top. */
 interface StemContext {
   readonly beams: readonly BeamGroup[];
   readonly plan: StemPlan | null;
   readonly placeOf: BeatLookup<Pick<BeatPlace, "stem">>;
+  /** The dots that a stem has beside it. No lookup at all where none has. */
+  readonly dotsOf: BeatLookup<number> | undefined;
   readonly staffTop: number;
   /** Where stems that point down begin: below the frets on tablature. */
   readonly staffBottom: number;
@@ -74,17 +82,6 @@ function anchorY(context: StemContext, direction: StemDirection, beat: StemEntry
   const foot = context.plan?.feet.get(staffBeatKey(beat.voiceIndex, beat.beatIndex));
   if (foot !== undefined) return context.staffTop + foot * context.pxPerSpace;
   return direction === "up" ? context.staffTop : context.staffBottom;
-}
-
-function emitFlag(
-  flags: number,
-  direction: StemDirection,
-  x: number,
-  tipY: number,
-  px: number,
-): readonly Primitive[] {
-  const name = flagGlyph(flags, direction);
-  return name ? [glyph(name, x, tipY, px)] : [];
 }
 
 /** The beams of a group, level by level from the stem tips towards the heads. */
@@ -231,9 +228,10 @@ export function emitGraceStem(request: GraceStemRequest): readonly Primitive[] {
   const isUp = direction === "up";
   const edge = isUp ? request.staffTop : request.staffBottom;
   const tip = (heads?.far ?? edge) + (isUp ? -1 : 1) * metrics.stemLength * px;
+  const flag = flagGlyph(beamCount(duration), direction);
   return [
     line(x, heads?.foot ?? edge, x, tip, metrics.stemThickness * px),
-    ...emitFlag(beamCount(duration), direction, x, tip, px),
+    ...(flag ? [glyph(flag, x, tip, px)] : []),
     ...(request.isCrossed && beamCount(duration) > 0 ? [emitSlash(direction, x, tip, px)] : []),
   ];
 }
