@@ -47,7 +47,7 @@ const concernedBy = (barIndexes: readonly number[], bars: Bars) => (index: numbe
 /** The bars with the music of some written out, always for both halves of a sign. */
 function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bars = bars): Bars {
   return mapRecords(bars, (bar, index) => {
-    if (!isMeant(index) && !isMeant(otherOfPair(before, index))) return bar;
+    if (!bar.simileMark || !(isMeant(index) || isMeant(otherOfPair(before, index)))) return bar;
     const source = simileSourceBarIndex(before, index);
     if (source === index) return bar;
     const { simileMark: _, ...own } = bar;
