@@ -65,7 +65,7 @@ function plainChordName(name: string): string {
     .replaceAll("♭", "b");
   const [, root, kind = "", bass = root] = /^([A-G][#b]?)(.*?)(?:\/([A-G][#b]?))?$/.exec(plain) ?? [];
   if (!root || !bass) return plain;
-  const plainKind = kind.replace(/^(maj|Maj|M|Δ)(?=7|9|11|13)/, "maj").replace(/^(min|mi|-)/, "m");
+  const plainKind = kind.replace(/^(maj|Maj|M|Δ)(?=7|9|11|13)/, "maj").replace(/^(min|mi|-(?!5))/, "m");
   return `${pitchClassOf(root)}${plainKind}/${pitchClassOf(bass)}`;
 }
 
