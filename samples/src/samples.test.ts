@@ -5,14 +5,13 @@ import { scarletEngine } from "./scarlet-engine/song.ts";
 import { chordBeat, drumNote, keysBeat, positions } from "./writing/index.ts";
 
 test.each([
-  // Its second ending has no closing sign behind it: the song goes on there.
-  ["scarlet-engine", 57, ["alternate-endings-mismatch"]],
-  ["rosewood-letters", 48, []],
-  ["lagrima", 16, []],
-])("%s has %i bars, all of them full", (id, barCount, issues) => {
+  ["scarlet-engine", 57],
+  ["rosewood-letters", 48],
+  ["lagrima", 16],
+])("%s has %i bars, all of them full", (id, barCount) => {
   const { model } = findSampleScore(id)!;
   expect(model.masterBars).toHaveLength(barCount);
-  expect(validateSong(model).map(({ code }) => code)).toEqual(issues);
+  expect(validateSong(model)).toEqual([]);
 });
 
 test("a sample that is not there is not found", () => {

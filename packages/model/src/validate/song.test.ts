@@ -227,6 +227,13 @@ const warnings: Row[] = [
     undefined,
     { barIndex: 0 },
   ],
+  [
+    "alternate-endings-mismatch",
+    ": w :2 | w | w",
+    { "masterBars[2].alternateEndings": [2] },
+    undefined,
+    { barIndex: 2 },
+  ],
   ["dangling-hammer", "w@1:3 | w@1:3+hammerPullToNext | w@2:5", {}, undefined, { ...beat, barIndex: 1 }],
   ["dangling-tie", "w@2:3", { [`${NOTE}.tiedToPrevious`]: true }, undefined, beat],
 ];
@@ -248,6 +255,15 @@ test.each(warnings.map((row) => ({ code: row[0], row })))("warning $code", ({ ro
 
 test.each([
   ["an ending may follow the last repeat", ": w | w :2 | w", { "masterBars[0].alternateEndings": [1, 2, 3] }],
+  [
+    "the last ending stands behind the sign",
+    ": w | w :2 | w | w",
+    {
+      "masterBars[1].alternateEndings": [1],
+      "masterBars[2].alternateEndings": [2],
+      "masterBars[3].alternateEndings": [2],
+    },
+  ],
   ["a hammer-on may lead many bars on", "w@1:3+hammerPullToNext | rw | w@2:0 | w@1:5", {}],
   ["another voice's notes are no duplicates", "w@1:3 / w@1:3", {}],
 ])("no issue: %s", (_, text, fields) => {

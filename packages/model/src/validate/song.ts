@@ -52,14 +52,12 @@ function validateStructure(song: SongModel, issues: IssueList): void {
 }
 
 function validateMasterBars(masterBars: readonly MasterBarModel[], issues: IssueList): void {
-  const passCounts = nextRepeatCounts(masterBars);
+  const endingCounts = possibleEndings(masterBars);
   masterBars.forEach((masterBar, barIndex) => {
     validateTempoChanges(masterBar, barIndex, issues);
     if (masterBar.alternateEndings?.length) {
       const last = masterBar.alternateEndings.reduce((largest, ending) => Math.max(largest, ending));
-      const passes = passCounts[barIndex];
-      // The last ending follows the last repeat, so it may be one more than the repeat counts.
-      if (passes === undefined || last > passes + 1) {
+      if (last > endingCounts[barIndex]!) {
         issues.warning("alternate-endings-mismatch", undefined, { barIndex });
       }
     }
@@ -72,16 +70,26 @@ function validateMasterBars(masterBars: readonly MasterBarModel[], issues: Issue
   });
 }
 
-/** For each bar the count of the first repeat end from it on. */
-function nextRepeatCounts(masterBars: readonly MasterBarModel[]): readonly (number | undefined)[] {
-  let next: number | undefined;
-  return masterBars
+/**
+ * For each bar the highest ending that it can have; 0 without a repeat. The repeat is the first to end from the bar on, or
+ * the one that has just ended: the last ending stands behind its sign, and may be one more than the repeat counts.
+ */
+function possibleEndings(masterBars: readonly MasterBarModel[]): readonly number[] {
+  let ended = 0;
+  const behind = masterBars.map(({ repeatEnd, alternateEndings }) => {
+    const endings = alternateEndings ? ended : 0;
+    ended = repeatEnd ? repeatEnd.count + 1 : endings;
+    return endings;
+  });
+  let next = 0;
+  const ahead = masterBars
     .toReversed()
-    .map((masterBar) => {
-      next = masterBar.repeatEnd?.count ?? next;
+    .map(({ repeatEnd }) => {
+      next = repeatEnd ? repeatEnd.count + 1 : next;
       return next;
     })
     .reverse();
+  return ahead.map((endings, barIndex) => Math.max(endings, behind[barIndex]!));
 }
 
 function validateTempoChanges({ tempoChanges }: MasterBarModel, barIndex: number, issues: IssueList): void {
