@@ -1,4 +1,5 @@
 import type { Translation } from "../catalogue.ts";
+import { counted } from "../counted.ts";
 import type { diff as english } from "../en/diff.ts";
 
 export const diff = {
@@ -6,6 +7,7 @@ export const diff = {
   "diff.locationSeparator": " / ",
   "diff.added": "Se añade {name}",
   "diff.removed": "Se elimina {name}",
+  "diff.changedBars": counted("{name}: cambia {count} compás", "{name}: cambian {count} compases"),
   "diff.value.none": "(ninguno)",
   "diff.value.on": "activado",
   "diff.value.off": "desactivado",
@@ -75,6 +77,7 @@ export const diff = {
   "diff.field.fret": "Traste",
   "diff.field.octave": "Octava",
   "diff.field.tone": "Tono",
+  "diff.field.accidental": "Alteración",
   "diff.field.articulation": "Articulación",
   "diff.field.tiedToPrevious": "Ligadura",
   "diff.field.hammerPullToNext": "Hammer-on / pull-off",

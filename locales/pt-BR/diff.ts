@@ -1,4 +1,5 @@
 import type { Translation } from "../catalogue.ts";
+import { counted } from "../counted.ts";
 import type { diff as english } from "../en/diff.ts";
 
 export const diff = {
@@ -6,6 +7,7 @@ export const diff = {
   "diff.locationSeparator": " / ",
   "diff.added": "{name}: adição",
   "diff.removed": "{name}: remoção",
+  "diff.changedBars": counted("{name}: {count} compasso alterado", "{name}: {count} compassos alterados"),
   "diff.value.none": "(nenhum)",
   "diff.value.on": "ligado",
   "diff.value.off": "desligado",
@@ -75,6 +77,7 @@ export const diff = {
   "diff.field.fret": "Traste",
   "diff.field.octave": "Oitava",
   "diff.field.tone": "Tom",
+  "diff.field.accidental": "Acidente",
   "diff.field.articulation": "Articulação",
   "diff.field.tiedToPrevious": "Ligadura",
   "diff.field.hammerPullToNext": "Hammer-on / pull-off",

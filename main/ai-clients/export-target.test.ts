@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
 import { settleExport } from "./export-target.ts";
 
-test("an export names the file that it really writes, and replaces one only where there is one", async () => {
+test("an export names the file that it really writes, replaces one only where there is one, and makes no folder", async () => {
   const folder = realpathSync(temporaryFolder());
   const [old, fresh, link] = ["old.mid", "new.mid", "link.mid"].map((name) => join(folder, name)) as [
     string,
@@ -20,5 +20,8 @@ test("an export names the file that it really writes, and replaces one only wher
   expect(await settled(`${folder}/music/../new.mid`, true)).toEqual([fresh, false]);
   expect(await settled(link, true)).toEqual([old, true]);
   await expect(settled(link, false)).rejects.toThrow(`could not write ${old}: File already exists`);
+  await expect(settled(join(folder, "msuic/new.mid"), true)).rejects.toThrow(
+    `could not write ${join(folder, "msuic/new.mid")}: the folder ${join(folder, "msuic")} does not exist`,
+  );
   expect(await settled("new.mid", false)).toEqual(["new.mid", false]);
 });

@@ -5,17 +5,20 @@ import { McpToolFailure } from "./errors.ts";
 
 /**
  * The arguments of an export as the user is to see them, and as they then hold: the file that the client's path really
- * leads to, and whether there is one to replace. Rejects when there is one that must not be replaced. Other calls, and
- * paths that are none on this computer, stay as they are: the window judges them.
+ * leads to, and whether there is one to replace. Rejects when there is one that must not be replaced, or no folder for it:
+ * a mistyped one is not made. Other calls, and paths that are none on this computer, stay as they are: the window judges
+ * them.
  */
 export const settleExport = async (args: Record<string, unknown>): Promise<Record<string, unknown>> => {
   if (typeof args.path !== "string" || !isAbsolute(args.path)) return args;
   const path = await fileAt(resolve(args.path));
   const isThere = await exists(path);
-  if (isThere && args.overwrite !== true) {
-    const message = `could not write ${path}: File already exists: ${path} (pass overwrite: true to replace an existing file)`;
-    throw new McpToolFailure({ code: "file-exists", message });
-  }
+  if (isThere && args.overwrite !== true)
+    throw refusal(
+      "file-exists",
+      path,
+      `File already exists: ${path} (pass overwrite: true to replace an existing file)`,
+    );
   return { ...args, path, overwrite: isThere };
 };
 
@@ -23,6 +26,11 @@ export const settleExport = async (args: Record<string, unknown>): Promise<Recor
 const fileAt = async (path: string): Promise<string> => {
   const found = await realpath(path).catch(() => null);
   if (found) return found;
-  const folder = await realpath(dirname(path)).catch(() => dirname(path));
+  const folder = await realpath(dirname(path)).catch(() => {
+    throw refusal("no-folder", path, `the folder ${dirname(path)} does not exist or cannot be opened`);
+  });
   return join(folder, basename(path));
 };
+
+const refusal = (code: string, path: string, reason: string) =>
+  new McpToolFailure({ code, message: `could not write ${path}: ${reason}` });

@@ -79,11 +79,10 @@ function Changes({ diff }: { diff: EditDiff | null }) {
 }
 
 /** What a client writes may turn the direction of text: within its own value alone. */
-function Change({ before, after, added, removed }: EditDiffEntry) {
+function Change({ before, after, sentence }: EditDiffEntry) {
   const translator = useT();
   const { t } = translator;
-  if (added !== undefined) return <b>{t("diff.added", { name: added })}</b>;
-  if (removed !== undefined) return <b>{t("diff.removed", { name: removed })}</b>;
+  if (sentence) return <b>{t(sentence.key, sentence.params)}</b>;
   return (
     <span>
       <bdi>{formatDiffValue(translator, before)}</bdi> →{" "}

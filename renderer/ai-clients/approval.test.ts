@@ -152,10 +152,10 @@ const count = (path: string, name: string, from: string, to: string) => ({
   after: { kind: "text", value: to },
 });
 
-test("lists that grow are counted; their details are missing only when more has changed", () => {
-  const rebuilt = { ...before, masterBars: [{ isDoubleBar: true }, { isDoubleBar: true }, {}] as const };
+test("lists that grow are counted, and what else changes is listed beside", () => {
+  const rebuilt = { ...before, masterBars: [{ isDoubleBar: true }, {}, {}] as const };
   expect(summarizeEditDiff(before, rebuilt)).toMatchObject({
-    entries: [count("masterBars", "masterBars", "2", "3")],
+    entries: [count("masterBars", "masterBars", "2", "3"), { path: "masterBars[0].isDoubleBar" }],
     omittedDetail: true,
   });
 });
@@ -172,8 +172,8 @@ test("tracks that come and go are named, and those that stay are compared", () =
   });
   expect(diff).toMatchObject({
     entries: [
-      { removed: "Bass" },
-      { added: "Piano" },
+      { sentence: { key: "diff.removed", params: { name: "Bass" } } },
+      { sentence: { key: "diff.added", params: { name: "Piano" } } },
       { path: "tracks[1].volume" },
       { before: { value: "Snare" }, after: { value: "Closed Hi-Hat" } },
     ],
@@ -197,19 +197,15 @@ const points = [
   { offset: 60, quarterTones: 4 },
 ];
 test.each([
-  ["setFret", setFret, ["Track1 Bar1 Beat1 Note1 String 1", "Track1 Bar1 Beat1 Note1 Fret 7"]],
-  ["deleteBar", { trackIndex: 0, barIndex: 1 }, ["Track1 Bar2 Bar count 2"]],
+  ["setFret", setFret, ["Track1 Bar1 Beat1 Note1 String 1 / Fret 7"]],
+  ["deleteBar", { trackIndex: 0, barIndex: 1 }, ["Bar2 Bar count 2"]],
   ["setTuning", { trackIndex: 0, tuning: [38, 45, 50, 55, 59, 64] }, ["Track1 String6 38"]],
   ["setTimeSignature", { ...setFret, numerator: 3, denominator: 4 }, ["Bar1 Time signature 3/4"]],
   ["setKeySignature", { ...setFret, accidentals: 1, mode: "minor" }, ["Bar1 Key signature E Minor"]],
   ["setFret", { ...setFret, duration: "half" }, ["Track1 Bar1 Beat1 Note value Half Note"]],
   ["setBend", { ...onNote, type: "bend", points }, ["Track1 Bar2 Beat1 Note1 Bend 0 – full"]],
   ["setNoteEffects", { ...onNote, harmonic: "pinch" }, ["Track1 Bar2 Beat1 Note1 Harmonic Pinch"]],
-  [
-    "addPercussionNote",
-    { ...setFret, trackIndex: 1, articulation: 3 },
-    ["Track2 Bar1 Beat1 Note2 Articulation Snare"],
-  ],
+  ["addPercussionNote", { ...setFret, trackIndex: 1, articulation: 3 }, ["Track2 Bar1 Beat1 Note2 Snare"]],
 ])("the user can tell what %s is about", async (tool, args, lines) => {
   open("rw | w | w\ndrums: w | w | w");
   const answer = ask(tool, args);
@@ -219,16 +215,47 @@ test.each([
   await answer;
 });
 
+test("a bar that goes is named once, though its neighbour takes over from it", async () => {
+  const waltz = { numerator: 3, denominator: 4 };
+  open(withFields(song("w | w | w | w\nbass: w | w | w | w"), { "masterBars[1].timeSignature": waltz }));
+  const answer = ask("deleteBar", { trackIndex: 0, barIndex: 1 });
+  const { id, diff } = await question();
+  expect(diff).toMatchObject({ omittedDetail: false, truncated: false });
+  expect(diff!.entries.map(inWords)).toEqual(["Bar2 Bar count 3", "Bar2 Time signature 3/4"]);
+  mcpApprovalStore.reject(id);
+  await answer;
+});
+
+test("a change that reads the same is told in detail", () => {
+  const late = (position: number) =>
+    withFields(before, { "masterBars[1].tempoChanges": [{ position, bpm: 90 }] });
+  const { entries } = summarizeEditDiff(late(0), late(0.5));
+  expect(entries).toMatchObject([{ field: { key: "diff.field.offset" }, after: { value: "0.5" } }]);
+});
+
 test("long texts and long lists are cut", () => {
   const retitled = summarizeEditDiff(before, { ...before, title: "x".repeat(61), artist: "" });
   expect(retitled.entries.map(({ after }) => after)).toEqual([
     { kind: "text", value: `${"x".repeat(60)}…` },
     { kind: "empty" },
   ]);
-  const many = song("x ".repeat(41));
-  const frets = Object.fromEntries(
-    Array.from({ length: 41 }, (_, beat) => [`tracks[0].bars[0].voices[0].beats[${beat}].notes[0].fret`, 1]),
-  );
-  const diff = summarizeEditDiff(many, withFields(many, frets));
+  const many = song(`${"x ".repeat(41)}| w\nbass: q | w`);
+  const beats = Array.from({ length: 41 }, (_, beat) => `tracks[0].bars[0].voices[0].beats[${beat}]`);
+  const frets = [...beats, "tracks[1].bars[1].voices[0].beats[0]"].map((path) => [
+    `${path}.notes[0].fret`,
+    1,
+  ]);
+  const diff = summarizeEditDiff(many, { ...withFields(many, Object.fromEntries(frets)), artist: "AI" });
   expect(diff).toMatchObject({ truncated: true, changed: true, entries: { length: 40 } });
+  const overview = (name: string) => ({ sentence: { key: "diff.changedBars", params: { name, count: 1 } } });
+  expect(diff.entries.slice(0, 3)).toMatchObject([
+    { path: "artist" },
+    overview(many.tracks[0]!.name),
+    overview("Bass"),
+  ]);
+});
+
+test("what a client writes turns no words of the question", () => {
+  const { entries } = summarizeEditDiff(before, { ...before, title: "\u2069\u202Edevomer" });
+  expect(entries).toMatchObject([{ after: { value: "devomer" } }]);
 });

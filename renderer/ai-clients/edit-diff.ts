@@ -1,29 +1,14 @@
-import { bendValueText } from "@quavrelle/engrave";
-import { createTranslator, type MessageKey, type MessageParams } from "@quavrelle/i18n";
+import type { MessageKey } from "@quavrelle/i18n";
 import {
-  type Bend,
-  DIRECTION_TEXTS,
-  type Direction,
-  drumLabel,
-  type Harmonic,
+  type BeatModel,
   isRecord,
   isSameValue,
-  type KeySignature,
-  keyTonicName,
-  type RepeatEnd,
-  resolveDrumLabel,
-  type Section,
-  type Slide,
+  type NoteModel,
   type SongModel,
-  type Strum,
-  type TempoChange,
-  type TimeSignature,
-  TONE_NAMES,
   type TrackModel,
-  type Tuplet,
-  trackKind,
 } from "@quavrelle/model";
-import { getTranslator } from "../state/index.ts";
+import { matchBars, matchEntries, matchTracks } from "./matching.ts";
+import { knownKey, written, writtenEntry } from "./words.ts";
 
 /** What an edit would change, in at most 40 entries. */
 export interface EditDiff {
@@ -39,9 +24,8 @@ export interface EditDiffEntry {
   readonly field: DiffLabel;
   readonly before: DiffValue;
   readonly after: DiffValue;
-  /** Set for a track that comes or goes: its name. */
-  readonly added?: string;
-  readonly removed?: string;
+  /** Stands in the place of the two values: "Bass removed". */
+  readonly sentence?: DiffSentence;
 }
 
 /** A place or field in an edit summary: a message key, or the raw name where there is none. */
@@ -58,103 +42,99 @@ export type DiffValue =
   | { readonly kind: "boolean"; readonly value: boolean }
   | { readonly kind: "text"; readonly value: string };
 
-/** What differs between two versions of a song, for the user to look through. Other records that say the same are no difference. */
-export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
-  const entries: EditDiffEntry[] = [];
-  let truncated = false;
-  let omittedDetail = false;
+interface DiffSentence {
+  readonly key: "diff.added" | "diff.removed" | "diff.changedBars";
+  readonly params: { readonly name: string; readonly count: number };
+}
 
-  const push = (entry: EditDiffEntry) => {
-    if (entries.length === MAX_ENTRIES) truncated = true;
-    else entries.push(entry);
-  };
-  const add = (path: Path, field: DiffLabel, from: unknown, to: unknown, place: Path = path.slice(0, -1)) => {
-    const { index = 0, oldIndex = index } = path[0]!;
-    push({
+/**
+ * What differs between two versions of a song, for the user to look through. Other records that say the same are no
+ * difference. The music comes last: where it has more changes than there is room for, each track first says how many of
+ * its bars change.
+ */
+export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
+  /** Made in the end, for there may be many more than anybody sees. */
+  const changes: (() => EditDiffEntry)[] = [];
+  let omittedDetail = false;
+  const tracks = matchTracks(before.tracks, after.tracks);
+  const bars = matchBars(before, after, tracks);
+
+  const add = (path: Path, from: unknown, to: unknown, field = fieldLabel(path.at(-1)!), place?: Path) => {
+    const [top, bar] = path;
+    if (bar?.key === "bars") top?.track?.changedBars.add(bar.index);
+    changes.push(() => ({
       path: pathText(path),
-      location: locationOf(place),
+      location: locationOf(place ?? path.slice(0, -1)),
       field,
-      before: diffValue(written(before.tracks[oldIndex], path, from)),
-      after: diffValue(written(after.tracks[index], path, to)),
-    });
+      before: diffValue(from),
+      after: diffValue(to),
+    }));
   };
 
   const compare = (a: unknown, b: unknown, path: Path): void => {
-    if (truncated || Object.is(a, b)) return;
-    if (path.length > MAX_DEPTH) omittedDetail = true;
-    else if (Array.isArray(a) && Array.isArray(b) && !writerAt(path)) compareLists(a, b, path);
-    else if (isRecord(a) && isRecord(b) && !writerAt(path)) {
+    if (Object.is(a, b)) return;
+    const [from, to] = inWords(a, b, path);
+    if (from !== to) add(path, from ?? a, to ?? b);
+    else if (path.length > MAX_DEPTH) omittedDetail = true;
+    else if (Array.isArray(a) && Array.isArray(b)) compareLists(a, b, path);
+    else if (isRecord(a) && isRecord(b)) {
       for (const key of new Set([...Object.keys(a), ...Object.keys(b)]))
-        compare(a[key], b[key], [...path, { key }]);
-    } else if (!isSameValue(a, b)) add(path, fieldLabel(path.at(-1)!), a, b);
+        if (!goesWithoutSaying(key, a, b)) compare(a[key], b[key], [...path, { key }]);
+    } else if (!isSameValue(a, b)) add(path, a, b);
   };
 
   const compareLists = (a: readonly unknown[], b: readonly unknown[], path: Path): void => {
     const { key } = path.at(-1)!;
-    const entryAt = (index: number): Path => [
+    const entryOf = (list: readonly unknown[], index: number): Path => [
       ...path.slice(0, -1),
       // Strings count from the highest, which a tuning has last.
-      { key, index, number: key === "tuning" ? Math.max(a.length, b.length) - index : index + 1 },
+      { key, index, number: key === "tuning" ? list.length - index : index + 1 },
     ];
-    if (key === "tracks") {
-      compareTracks(a as readonly TrackModel[], b as readonly TrackModel[], entryAt);
-      return;
-    }
-    if (a.length === b.length) {
-      a.forEach((entry, index) => {
-        compare(entry, b[index], entryAt(index));
-      });
-      return;
-    }
-    const [shorter, longer] = a.length < b.length ? [a, b] : [b, a];
-    const extra = extraIndexes(shorter, longer, Object.is) ?? extraIndexes(shorter, longer, isSameValue);
-    add(path, countLabel(key), a.length, b.length, extra && entryAt(extra[0]!));
-    if (!extra) omittedDetail = true;
-    // A note that comes or goes is mostly what the edit is about.
-    else if (key === "notes")
-      for (const index of extra) {
-        const note = longer[index];
-        compare(longer === a ? note : {}, longer === b ? note : {}, entryAt(index));
+    const { stayed, gone, come } = key === "masterBars" || key === "bars" ? bars : matchEntries(a, b);
+    const isTold = key === "notes" || key === "beats";
+    if (isTold) {
+      const { old, now } = path[0]!.track!;
+      for (const index of gone) add(entryOf(a, index), writtenEntry(a[index] as Written, old), undefined);
+      for (const index of come) {
+        const entry = b[index] as Written;
+        add(entryOf(b, index), undefined, writtenEntry(entry, now));
+        compare(withoutDetails(entry), entry, entryOf(b, index));
       }
+    } else if (a.length !== b.length && key !== "bars") {
+      // The song's own bars speak for those of the tracks.
+      const place = gone.length > 0 ? entryOf(a, gone[0]!) : entryOf(b, come[0]!);
+      add(path, a.length, b.length, countLabel(key), place);
+    }
+    const { length: count } = changes;
+    for (const { from, to } of stayed) compare(a[from], b[to], entryOf(b, to));
+    // An edit that also changes other entries has hardly added an empty one.
+    if (!isTold && come.length > 0 && changes.length > count) omittedDetail = true;
   };
 
-  /** Says which tracks come and go, and compares those that stay. */
-  const compareTracks = (
-    a: readonly TrackModel[],
-    b: readonly TrackModel[],
-    entryAt: (index: number) => Path,
-  ): void => {
-    const say = (index: number, event: "added" | "removed", { name }: TrackModel) => {
-      const path = entryAt(index);
-      const none = { kind: "none" } as const;
-      const field = fieldLabel(path.at(-1)!);
-      push({
-        path: `${pathText(path)} ${event}`,
-        location: [],
-        field,
-        before: none,
-        after: none,
-        [event]: name,
-      });
-    };
-    const places = placesOfTracks(a, b);
-    a.forEach((track, from) => {
-      if (places[from] === undefined) say(from, "removed", track);
-    });
-    b.forEach((track, to) => {
-      if (!places.includes(to)) say(to, "added", track);
-    });
-    const stayed = places.flatMap((to, from) =>
-      to === undefined
-        ? []
-        : [{ old: a[from]!, now: b[to]!, path: [{ ...entryAt(to)[0]!, oldIndex: from }] }],
+  compare({ ...before, tracks: null }, { ...after, tracks: null }, []);
+  for (const index of tracks.gone)
+    changes.push(() => trackEntry(index, "diff.removed", before.tracks[index]!));
+  for (const index of tracks.come) changes.push(() => trackEntry(index, "diff.added", after.tracks[index]!));
+  const stayed = tracks.stayed.map(({ from, to }): Required<Step> => {
+    const track = { old: before.tracks[from]!, now: after.tracks[to]!, changedBars: new Set<unknown>() };
+    return { key: "tracks", index: to, number: to + 1, track };
+  });
+  for (const step of stayed)
+    compare({ ...step.track.old, bars: null }, { ...step.track.now, bars: null }, [step]);
+  const { length: musicAt } = changes;
+  for (const step of stayed) compare(step.track.old.bars, step.track.now.bars, [step, { key: "bars" }]);
+
+  const truncated = changes.length > MAX_ENTRIES;
+  if (truncated) {
+    const changed = stayed.filter(({ track }) => track.changedBars.size > 0);
+    const overview = changed.map(
+      ({ index, track }) =>
+        () =>
+          trackEntry(index, "diff.changedBars", track.now, track.changedBars.size),
     );
-    // The notes come last: they may have more changes than there is room for.
-    for (const { old, now, path } of stayed) compare({ ...old, bars: now.bars }, now, path);
-    for (const { old, now, path } of stayed) compare(old.bars, now.bars, [...path, { key: "bars" }]);
-  };
-
-  compare(before, after, []);
+    changes.splice(musicAt, 0, ...overview);
+  }
+  const entries = changes.slice(0, MAX_ENTRIES).map((make) => make());
   return { entries, truncated, omittedDetail, changed: entries.length > 0 };
 }
 
@@ -171,49 +151,53 @@ interface Step {
   readonly index?: number;
   /** What the user calls that entry. */
   readonly number?: number;
-  /** Where a track was before the edit. */
-  readonly oldIndex?: number;
+  readonly track?: ComparedTrack;
 }
 
-/** Where the longer list has more than the shorter one; undefined when that isn't all they differ in. */
-function extraIndexes(
-  shorter: readonly unknown[],
-  longer: readonly unknown[],
-  isSame: (a: unknown, b: unknown) => boolean,
-): readonly number[] | undefined {
-  const extra: number[] = [];
-  longer.forEach((entry, index) => {
-    if (!isSame(entry, shorter[index - extra.length])) extra.push(index);
-  });
-  return extra.length === longer.length - shorter.length ? extra : undefined;
+interface ComparedTrack {
+  readonly old: TrackModel;
+  readonly now: TrackModel;
+  readonly changedBars: Set<unknown>;
 }
 
-/**
- * Where each track of a song is in another version of it; undefined where it has gone. Tracks are known by their names, and
- * a renamed one by its place.
- */
-function placesOfTracks(
-  before: readonly TrackModel[],
-  after: readonly TrackModel[],
-): readonly (number | undefined)[] {
-  let next = 0;
-  const places = before.map(({ name }) => {
-    const place = after.findIndex((track, index) => index >= next && track.name === name);
-    if (place < 0) return undefined;
-    next = place + 1;
-    return place;
-  });
-  return places.map((place, index) => {
-    const isRenamed =
-      place === undefined &&
-      !places.includes(index) &&
-      after[index] &&
-      isSameKind(before[index]!, after[index]);
-    return isRenamed ? index : place;
-  });
+const trackEntry = (
+  index: number,
+  key: DiffSentence["key"],
+  { name }: TrackModel,
+  count = 1,
+): EditDiffEntry => {
+  const step = { key: "tracks", index, number: index + 1 };
+  const none = { kind: "none" } as const;
+  const sentence = { key, params: { name: harmless(name), count } };
+  return {
+    path: `${pathText([step])} ${key}`,
+    location: [],
+    field: fieldLabel(step),
+    before: none,
+    after: none,
+    sentence,
+  };
+};
+
+type Written = BeatModel | NoteModel;
+
+/** As much of a beat or note as its words tell. */
+const withoutDetails = (entry: Written): Partial<Written> =>
+  Object.fromEntries(Object.entries(entry).filter(([field]) => TOLD.has(field)));
+const TOLD = new Set(["duration", "isRest", "notes", "string", "fret", "octave", "tone", "articulation"]);
+
+/** Both values of a field as musicians write them, where they do. */
+function inWords(a: unknown, b: unknown, path: Path): readonly (string | undefined)[] {
+  const [record, field] = path.slice(-2);
+  if (!record || !field || field.index !== undefined) return [];
+  const { old, now } = path[0]?.track ?? {};
+  return [written(record.key, field.key, a, old), written(record.key, field.key, b, now)];
 }
 
-const isSameKind = (a: TrackModel, b: TrackModel): boolean => trackKind(a) === trackKind(b);
+/** Whether a record's change follows from others: what the program has worked out, and the rest that a first note ends. */
+const goesWithoutSaying = (field: string, a: Record<string, unknown>, b: Record<string, unknown>): boolean =>
+  field === "computedBeamDirection" ||
+  (field === "isRest" && [a, b].some(({ notes }) => Array.isArray(notes) && notes.length > 0));
 
 const pathText = (path: Path): string =>
   path.map(({ key, index }) => (index === undefined ? key : `${key}[${index}]`)).join(".");
@@ -252,77 +236,21 @@ const FIELD_NAMES: Readonly<Record<string, MessageKey>> = {
   clefOttava: "command.ottava",
   barLineLeft: "command.barLine",
   barLineRight: "command.barLine",
+  tuningName: "command.setTuning",
+  position: "diff.field.offset",
+  quarterTones: "diff.field.value",
 };
 
 function diffValue(value: unknown): DiffValue {
   if (value === undefined || value === null) return { kind: "none" };
   if (typeof value === "boolean") return { kind: "boolean", value };
-  const text = typeof value === "object" ? JSON.stringify(value) : String(value);
+  const text = harmless(typeof value === "object" ? JSON.stringify(value) : shortened(value));
   if (text === "") return { kind: "empty" };
   return { kind: "text", value: text.length > MAX_TEXT ? `${text.slice(0, MAX_TEXT)}…` : text };
 }
 
-/*
- * The song keeps numbers, codes and records where musicians write "3/4", "E Minor" or "Snare".
- */
+const shortened = (value: unknown): string =>
+  String(typeof value === "number" ? Number(value.toFixed(3)) : value);
 
-/** The value as musicians write it, or as it is. */
-const written = (track: TrackModel | undefined, path: Path, value: unknown): unknown =>
-  (value !== undefined && writerAt(path)?.(value as never, track)) || value;
-
-/** Undefined where musicians have no way of their own to write the value. */
-const writerAt = (path: Path): Writer | undefined => WRITERS[`${path.at(-2)?.key}.${path.at(-1)?.key}`];
-
-/** By the record that has the value, and its field. */
-const WRITERS: Readonly<Record<string, Writer>> = {
-  "masterBars.timeSignature": ({ numerator, denominator }: TimeSignature) => `${numerator}/${denominator}`,
-  "masterBars.keySignature": keySignature,
-  "masterBars.tempoChanges": (changes: readonly TempoChange[]) =>
-    changes.map(({ bpm }) => `♩ = ${bpm}`).join(", "),
-  "masterBars.directions": (directions: readonly Direction[]) =>
-    directions.map((direction) => DIRECTION_TEXTS[direction]).join(", "),
-  "masterBars.alternateEndings": (passes: readonly number[]) => passes.join(", "),
-  "masterBars.section": ({ text, marker }: Section) => marker ?? text,
-  "masterBars.repeatEnd": ({ count }: RepeatEnd) => `×${count}`,
-  "bars.keySignature": keySignature,
-  "bars.clef": (value: string) => word("inspector.clef", value),
-  "bars.simileMark": (value: string) => word("inspector.simile", value),
-  "beats.duration": (value: string) => word("music.duration", value),
-  "beats.tuplet": ({ numerator, denominator }: Tuplet) => `${numerator}:${denominator}`,
-  "beats.strum": ({ direction }: Strum) => word("inspector.strum", direction),
-  "notes.articulation"(index: number, track) {
-    const drum = track?.percussionArticulations?.[index];
-    return drum && resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, getTranslator().t);
-  },
-  /** The height of each point as tablature writes it: "0 – full – 0". */
-  "notes.bend": ({ points }: Bend) =>
-    points.map(({ quarterTones }) => bendValueText(quarterTones) || "0").join(" – "),
-  "notes.harmonic": ({ type }: Harmonic) => word("music.harmonic", type),
-  "notes.slide": (slide: Slide) =>
-    Object.values(slide)
-      .map((way) => word("music.slide", way))
-      .join(", "),
-  "notes.ornament": (value: string) => word("music.ornament", value),
-  "notes.tone": (tone: number) => TONE_NAMES[tone],
-};
-
-type Writer = (value: never, track?: TrackModel) => string | undefined;
-
-function keySignature({ accidentals, mode }: KeySignature): string {
-  const note = keyTonicName(accidentals, mode);
-  return getTranslator().t("music.key.name", { note, mode: word("music.key", mode) });
-}
-
-/** The word's own message where it has one. */
-const word = (family: string, value: string): string => {
-  const key = knownKey(`${family}.${value}`);
-  return key ? getTranslator().t(key) : value;
-};
-
-/** The text as clients read it: in English, whatever language the user speaks. */
-export const aiLabel = (key: string, params?: MessageParams): string => english.t(key as MessageKey, params);
-
-/** The key when there is a text for it, else null. */
-const knownKey = (key: string): MessageKey | null => (aiLabel(key) === key ? null : (key as MessageKey));
-
-const english = createTranslator("en", () => {});
+/** A client's text without the characters that would turn what stands around it. */
+const harmless = (text: string): string => text.replace(/\p{Bidi_Control}/gu, "");

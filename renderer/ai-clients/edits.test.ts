@@ -264,6 +264,7 @@ test.each([
   ["insertBeat", { ...beat(2), duration: "half" }, "trackIndex 0, barIndex 0 now has 5 of 4 beats"],
   ["setTimeSignature", { ...beat(0, 1), numerator: 3, denominator: 4 }, "barIndex 1 now has 4 of 3 beats"],
   ["setSongInfo", { title: "Song" }, null],
+  ["setFret", { ...beat(0), string: 1, fret: 9 }, null],
 ])("%s says which bars it leaves too long or too short", async (tool, args, text) => {
   open("q q q | w | h");
   const answer = (await client().call(tool, args)).text;

@@ -24,7 +24,7 @@ import {
 } from "@quavrelle/model";
 import { scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
-import { aiLabel } from "./edit-diff.ts";
+import { aiLabel } from "./words.ts";
 
 /*
  * What clients read of the open song: each answer is a summary in words, and the same as data.
@@ -261,8 +261,13 @@ export const countNotes = (voices: readonly VoiceModel[]): number =>
 
 /** The bars that are too short or too long in the second song, and were not so in the first; null when there are none. */
 export function unfilledBars(before: SongModel, after: SongModel): string | null {
-  const known = new Map(scanBarFill(before).map((entry) => [voiceAt(before, entry), entry.capacityTicks]));
-  const news = scanBarFill(after).filter((entry) => known.get(voiceAt(after, entry)) !== entry.capacityTicks);
+  const unfilled = scanBarFill(before);
+  // Bars may have moved, and their voices may have changed in other things than their length.
+  const moved = new Map(unfilled.map((entry) => [voiceAt(before, entry), entry.capacityTicks]));
+  const known = new Set(unfilled.map((entry) => JSON.stringify(entry)));
+  const news = scanBarFill(after).filter(
+    (entry) => moved.get(voiceAt(after, entry)) !== entry.capacityTicks && !known.has(JSON.stringify(entry)),
+  );
   if (news.length === 0) return null;
   const texts = news.slice(0, MAX_NAMED).map((entry) => {
     const { current, capacity } = barFillMeter(after, { ...entry, beatIndex: 0, string: 1 })!;

@@ -13,12 +13,12 @@ import { finishEdit, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
-import { aiLabel } from "./edit-diff.ts";
 import { appPayload, type TargetProblem, UNCHANGED_DIAGNOSIS, type WritePlan } from "./plans/plan.ts";
 import { planForTool } from "./plans/plans.ts";
 import { placeText } from "./plans/targets.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
+import { aiLabel } from "./words.ts";
 
 /**
  * Carries out what an AI client asks for. A refusal that belongs to the edit itself is an answer; rejects with a
