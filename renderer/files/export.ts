@@ -142,13 +142,15 @@ async function choosePlace(defaultName: string, filter: FileFilter): Promise<str
 async function writeExport(path: string, bytes: Uint8Array, signal?: AbortSignal): Promise<string | null> {
   const { file } = getIpcClient();
   const job = crypto.randomUUID();
-  const cancel = () => file.cancelWrite(job);
-  signal?.addEventListener("abort", cancel);
-  try {
-    return (await whileExporting(file.write({ path, bytes, job })))?.path ?? null;
-  } finally {
-    signal?.removeEventListener("abort", cancel);
-  }
+  const cancelled = new Promise<null>((resolve) =>
+    signal?.addEventListener("abort", () => {
+      file.cancelWrite(job);
+      // Nobody waits for a disk that has gone.
+      resolve(null);
+    }),
+  );
+  const written = await whileExporting(Promise.race([file.write({ path, bytes, job }), cancelled]));
+  return written?.path ?? null;
 }
 
 /** The window stays open until the work is done, unless the user wants otherwise. */

@@ -39,7 +39,7 @@ const askWindows = async () => {
     [Console]::OutputEncoding = [Text.Encoding]::UTF8
     $shell = New-Object -ComObject Shell.Application
     'Desktop', 'Personal', 'My Music', 'Downloads' | ForEach-Object { $shell.NameSpace("shell:$_").Self.Path }`;
-  const options = { windowsHide: true } as const;
+  const options = { windowsHide: true, timeout: 3000 } as const;
   const { stdout } = await promisify(execFile)(
     "powershell.exe",
     ["-NoProfile", "-Command", command],
