@@ -24,14 +24,17 @@ export function barLinesOf({ geometry, instances, tickShift }: SongPerformance):
   });
   const pickup = bars[0]?.isWhole === false ? bars.shift() : undefined;
   const upbeatTicks = tickShift + (pickup?.ticks ?? 0);
-  const upbeat = upbeatTicks > 0 ? [{ tick: 0, ...metreLasting(upbeatTicks) }] : [];
-  const silence = upbeat.reduce((_, metre) => Math.max(0, barCapacityTicks(metre) - upbeatTicks), 0);
+  const upbeat = upbeatTicks > 0 ? metreLasting(upbeatTicks) : null;
+  const silence = upbeat ? Math.max(0, barCapacityTicks(upbeat) - upbeatTicks) : 0;
   const shift = tickShift + silence;
   const metres = bars.map(({ startTick, ticks, written, isWhole }) => ({
     tick: startTick + shift,
     ...(isWhole ? written : metreLasting(ticks)),
   }));
-  return { tickShift: shift, metres: [...upbeat, ...metres].filter(isNewMetre) };
+  return {
+    tickShift: shift,
+    metres: [...(upbeat ? [{ tick: 0, ...upbeat }] : []), ...metres].filter(isNewMetre),
+  };
 }
 
 const isNewMetre = ({ numerator, denominator }: Metre, index: number, metres: readonly Metre[]): boolean => {
