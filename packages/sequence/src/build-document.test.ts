@@ -40,6 +40,7 @@ function sounds(model: SongModel): string {
 test.each<[string, string, string, object?, object?]>([
   ["ties", "rh h@3:5~ | ~h~ ~q q@3:5", "60 2-7, 60 7-8"],
   ["a legato slide", "q@3:5+slide=legato q@3:7 q@3:5", "60 0-2, >62 1, 60 2-3"],
+  ["one with the palm on the strings", "q@3:5+isPalmMute+slide=legato q@3:7", "60 0-0.08, 62 1-2"],
   ["a shift slide", "q@3:5+slide=shift q@3:7", "60 0-1, 62 1-2"],
   [
     "ringing on, until the string is played again",
@@ -384,6 +385,7 @@ test("a whammy bar that is left pressed is told again in each bar, and let go wi
 
 test.each([
   ["follows it", "q q q+vibrato=slight", [0, 0, 0]],
+  ["is slid to", "q q@3:5+slide=legato q@3:7", [0, 0, 0]],
   ["sounds beside one that rings on", "q q@1:5+isLetRing q@3:5+vibrato=slight", [0, 0, 0]],
   ["is played again", "|: h+vibrato=slight h : | w", [0, 0, 0, 0, 0]],
   [
@@ -395,7 +397,9 @@ test.each([
   const { events } = sequenceDocument(changed(slow(text), { whammy: dive }, {}));
   const moves = events.flatMap((event) => (event.kind === "bend" && !event.voiceId ? [event] : []));
   const heard = events.flatMap((event) =>
-    event.kind === "noteOn" ? [moves.findLast((move) => move.at <= event.at)?.semitones ?? 0] : [],
+    event.kind === "noteOn" || event.kind === "reexcite"
+      ? [moves.findLast((move) => move.at <= event.at)?.semitones ?? 0]
+      : [],
   );
   expect(heard.map(rounded)).toEqual(expected);
 });

@@ -5,14 +5,15 @@ import {
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
-  type Whammy,
   writtenPitch,
 } from "@quavrelle/model";
+import { WHEEL_CENTRE } from "../pitch-wheel.ts";
 import type { SequenceArticulation, SequenceSource } from "../sequence-document.ts";
 import { type BarGeometry, barIndexAt, TUPLET_GAP, ticksPerMs } from "../time.ts";
 import type { LevelOf } from "./dynamic-levels.ts";
 import { type PitchMove, pitchMoves, type TempoAt, tiedMoveEnd } from "./pitch-moves.ts";
 import {
+  isDamped,
   isSlideEnd,
   linkNotes,
   noteKey,
@@ -142,9 +143,11 @@ function writeVoice(
     const { accidentals } = keys[address.barIndex]!;
     const inOrder = strokeOrder(!isUpstroke(beat));
     const chord = notes[index]!.toSorted((a, b) => inOrder(a.note, b.note));
-    const isStruck = chord.some(({ origin }) => !origin);
-    const whammy = beat.whammy ?? (isWhammyPressed && isStruck ? LET_GO : undefined);
-    if (whammy) isWhammyPressed = whammy.points.at(-1)?.value !== 0;
+    if (beat.whammy) isWhammyPressed = beat.whammy.points.at(-1)?.value !== 0;
+    else if (isWhammyPressed && chord.some(({ note }) => !note.tiedToPrevious)) {
+      isWhammyPressed = false;
+      bar.curves.push(whammyLetGo(startTick));
+    }
     for (const placedNote of chord) {
       const { note, origin, identity } = placedNote;
       const delay = offsetOf(offsets, note);
@@ -168,9 +171,10 @@ function writeVoice(
         bar.ties.push({ lane, end: ends.tied });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
-      const whammies = placedNote === chord[0] ? { before: line[index - 1]?.beat.whammy, own: whammy } : {};
+      const whammy =
+        placedNote === chord[0] ? { before: line[index - 1]?.beat.whammy, own: beat.whammy } : {};
       const heard = { start, end: ends.own, tempoAt };
-      for (const move of pitchMoves(placedNote, whammies, heard))
+      for (const move of pitchMoves(placedNote, whammy, heard))
         drawCurve({ ...move, lane }, placedNote, strikes, bar);
     }
   });
@@ -181,8 +185,13 @@ function addTo(bar: OpenBar, strike: NotatedNote): PlacedStrike {
   return { strike, bar, noteIndex: bar.notes.length - 1 };
 }
 
-/** The whammy bar of notes that are struck without it, after others that left it pressed. */
-const LET_GO: Whammy = { type: "hold", points: [{ offset: 0, value: 0 }] };
+/** New notes are played without the whammy bar that those before them have left pressed. */
+const whammyLetGo = (tick: number): PitchCurve => ({
+  isWhammy: true,
+  points: [{ tick, wheel: WHEEL_CENTRE }],
+  lane: "",
+  noteIndex: null,
+});
 
 const isUpstroke = ({ strum, pickStroke }: PlacedBeat["beat"]): boolean =>
   (strum?.direction ?? pickStroke ?? "down").toLowerCase().endsWith("up");
@@ -323,10 +332,6 @@ function createSoundingEnds(
     return { own: ownEnd(note, tempoAt) + later, tied, ringing };
   };
 }
-
-/** Whether the note is stopped early, whatever it is tied to. Trills and tremolos go on: each of their strikes is stopped. */
-const isDamped = ({ note, isRepeating }: PlacedNote): boolean =>
-  !isRepeating && (note.isDead || note.isPalmMute || note.isStaccato) === true;
 
 function ownEnd(placedNote: PlacedNote, tempoAt: TempoAt): number {
   const { startTick, playTicks } = placedNote.placed;

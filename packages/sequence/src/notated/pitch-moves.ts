@@ -36,15 +36,15 @@ interface Whammies {
 export function pitchMoves(placedNote: PlacedNote, whammy: Whammies, heard: Heard): readonly PitchMove[] {
   const { note, placed } = placedNote;
   const moves: PitchMove[] = [];
-  if (whammy.own) {
-    const goesOn = whammy.before !== undefined;
-    moves.push({ isWhammy: true, points: drawn(whammy.own.points, !note.bend, goesOn, heard) });
-  }
-  // A shared pitch wheel can't follow a finger and the whammy bar at once: it begins with the finger.
+  // A shared pitch wheel can't follow a finger and the whammy bar at once.
   const string = note.bend ? bent(placedNote, heard) : heldString(placedNote, heard.start);
   const finger = !placed.beat.whammy ? fingerMoves(placedNote, string, heard) : [];
   if (note.bend || finger.length > 0 || isSlideEnd(placedNote))
     moves.push({ isWhammy: false, points: finger.length > 0 ? sumOf([string, ...finger]) : string });
+  if (whammy.own) {
+    const goesOn = whammy.before !== undefined;
+    moves.push({ isWhammy: true, points: drawn(whammy.own.points, !note.bend, goesOn, heard) });
+  }
   return moves;
 }
 

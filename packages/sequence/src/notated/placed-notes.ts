@@ -202,11 +202,19 @@ function linkedTo(
   return linked;
 }
 
-/** Notes that are played as strikes of their own are struck, unless a trill or tremolo already goes on there. */
+/**
+ * Notes that are played as strikes of their own are struck, unless a trill or tremolo already goes on there. So are those
+ * that a slide leads to from a sound that has been stopped.
+ */
 function soundsOn(previous: PlacedNote, note: NoteModel, { beat }: PlacedBeat): boolean {
   if (note.tiedToPrevious) return previous.isRepeating || !hasReplacingEffect(beat, note);
-  return previous.note.slide?.out === "legato" && !previous.isRepeating && !hasReplacingEffect(beat, note);
+  const isHeld = previous.note.slide?.out === "legato" && !previous.isRepeating && !isDamped(previous);
+  return isHeld && !hasReplacingEffect(beat, note);
 }
+
+/** Whether the note is stopped early, whatever it is tied to. Trills and tremolos go on: each of their strikes is stopped. */
+export const isDamped = ({ note, isRepeating }: PlacedNote): boolean =>
+  !isRepeating && (note.isDead || note.isPalmMute || note.isStaccato) === true;
 
 /** Hammer-ons lead to the next note on their string, or to a tapped one on the string beside it. */
 function markHammerTargets(notes: readonly (readonly Linked[])[]): void {
