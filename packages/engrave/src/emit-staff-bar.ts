@@ -17,6 +17,7 @@ import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
+import { closeTopLookup } from "./marks/close-marks.ts";
 import { headX } from "./marks/texts.ts";
 import {
   beatLookup,
@@ -24,7 +25,6 @@ import {
   beatSpanLookup,
   cellSiteLookup,
   cellSites,
-  clearTopLookup,
   stemReachLookup,
   stemSpanLookup,
 } from "./places.ts";
@@ -91,7 +91,7 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
       emitEffects({
         effects: staffBar.effects,
         placeOf,
-        clearTopOf: clearTopLookup(staffBar, staff, pxPerSpace),
+        closeTopOf: closeTopLookup(staffBar, staff, metrics, pxPerSpace),
         spanOf: beatSpanLookup(sites, staff),
         stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
         staff,

@@ -16,12 +16,13 @@ import { systemConnectionKey } from "./links/measure-connections.ts";
 import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { bandOffset } from "./marks/bands.ts";
 import { emitBarNumbers } from "./marks/bar-number.ts";
+import { closeTopLookup } from "./marks/close-marks.ts";
 import { emitSpanners } from "./marks/emit-spanners.ts";
 import { systemSpannerKey } from "./marks/spanners.ts";
 import { emitTexts } from "./marks/texts.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
-import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites, clearTopLookup } from "./places.ts";
+import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
@@ -378,9 +379,9 @@ function emitCrossing(
     ...common,
     spans,
     placeOf: (bar, ...beat) => placesOf(bar)(...beat),
-    clearTopOf: (bar, ...beat) => {
+    closeTopOf: (bar, ...place) => {
       const staffBar = staffBarOf(bar);
-      return staffBar && clearTopLookup(staffBar, staff, pxPerSpace)(...beat);
+      return staffBar ? closeTopLookup(staffBar, staff, metrics, pxPerSpace)(...place) : staff.top;
     },
     systemRight,
   });

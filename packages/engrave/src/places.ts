@@ -162,39 +162,6 @@ export function stemReachLookup(
   };
 }
 
-/**
- * The y above which nothing stands over a beat: beyond its notes and stems, with room for an arc, and outside the staff.
- * Undefined where a bend or another sign stands there, for which the bands above the staff are made.
- */
-export function clearTopLookup(
-  staffBar: StaffBarLayout,
-  { kind, top: staffTop, lineGap }: AlignedStaff,
-  px: number,
-): BeatLookup<number> {
-  const reachOf = stemReachLookup(staffBar, staffTop, px);
-  const isOverBeat = (voiceIndex: number, beatIndex: number) =>
-    staffBar.effects.bands.filter(
-      (effect) =>
-        effect.side === "above" && effect.voiceIndex === voiceIndex && effect.beatIndex === beatIndex,
-    ).length > 1;
-  return (voiceIndex, beatIndex) => {
-    const column = staffBar.columns.find(({ column: { cells } }) =>
-      cells.some((cell) => !cell.isGrace && cell.voiceIndex === voiceIndex && cell.beatIndex === beatIndex),
-    )?.column;
-    if (!column || !drawsNoteheads(kind) || staffBar.bends.length > 0) return undefined;
-    if (isOverBeat(voiceIndex, beatIndex)) return undefined;
-    const tops = column.cells.flatMap((cell) => {
-      const steps = Math.min(...cell.heads.map((head) => head.steps));
-      const notes = Number.isFinite(steps) ? [staffTop + (steps / 2) * lineGap - ARC_ROOM * px] : [];
-      return [...notes, reachOf?.(cell.voiceIndex, cell.beatIndex, "up") ?? staffTop];
-    });
-    return Math.min(staffTop, ...tops);
-  };
-}
-
-/** From the middle of a head to the top of an arc that leaves it, in staff spaces. */
-const ARC_ROOM = 1.6;
-
 /** The y of a beat's highest and lowest note. */
 export function beatSpanLookup(
   sites: CellSites,

@@ -12,7 +12,15 @@ import { flagOverhang } from "../rhythm/stems.ts";
 import { tabRhythmOffset } from "../staves.ts";
 import type { StaffGeometry } from "../types/context.ts";
 import type { VerticalExtent } from "../types/marks.ts";
-import type { BarLink, BeamGroup, MeasuredBar, StaffBeat, StemPlan, TickColumn } from "../types/measured.ts";
+import {
+  type BarLink,
+  type BeamGroup,
+  type MeasuredBar,
+  type StaffBeat,
+  type StemPlan,
+  staffBeatKey,
+  type TickColumn,
+} from "../types/measured.ts";
 import { headMarks, stackMarks } from "./cells.ts";
 
 /** The height of every band that the bar needs above and below its staff. */
@@ -59,9 +67,8 @@ export interface Reach {
 
 function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
   const { staffReach, restReach, signatureReach, tuplets } = input;
-  const tupletReach = metrics.tupletBracketOffset + metrics.tupletNumberSize;
-  const tupletUp = tuplets.some((tuplet) => tuplet.direction === "up") ? tupletReach : 0;
-  const tupletDown = tuplets.some((tuplet) => tuplet.direction === "down") ? tupletReach : 0;
+  const tupletUp = tuplets.some((tuplet) => tuplet.direction === "up") ? tupletReach(metrics) : 0;
+  const tupletDown = tuplets.some((tuplet) => tuplet.direction === "down") ? tupletReach(metrics) : 0;
   if (staffReach) {
     return {
       above: Math.max(staffReach.above, restReach.above, signatureReach) + tupletUp,
@@ -79,6 +86,9 @@ function notesBand(input: ExtentInput, metrics: EngraveMetrics): Reach {
     below: Math.max(stems > 0 ? tabRhythmOffset(metrics) + stems + tupletDown : 0, restReach.below),
   };
 }
+
+/** Of a tuplet's bracket with its number, beyond the stems. */
+const tupletReach = (metrics: EngraveMetrics) => metrics.tupletBracketOffset + metrics.tupletNumberSize;
 
 /** How far down the stems of a tablature reach below their start, with beams and flags; 0 without any. */
 function tabStemReach({ beams, tuplets, columns }: ExtentInput, metrics: EngraveMetrics): number {
@@ -126,13 +136,59 @@ export function measureStaffReach(
   for (const top of bendTops.values()) include(ink, top, top);
   includeArcs(ink, links, staffBeats, lineCount, metrics);
   for (const beat of staffBeats) includeBeat(ink, beat, lineCount, metrics);
-  for (const [index, { direction, beats }] of beams.entries()) {
-    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
-    const end = stemPlan.extents[index]! + (direction === "up" ? -flags : flags);
-    include(ink, end, end);
-  }
+  for (const [index, beam] of beams.entries()) includeStems(ink, beam, stemPlan.extents[index]!);
   return { above: Math.max(0, -ink.top), below: Math.max(0, ink.bottom - (lineCount - 1)) };
 }
+
+/**
+ * How far all that belongs to the notes of some columns reaches above the staff, with the brackets that pass over them.
+ * Ornaments stand on it.
+ */
+export function reachOver(
+  passed: readonly TickColumn[],
+  bar: NotesOfBar,
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): number {
+  if (passed.length === 0) return 0;
+  const [from, to] = [passed[0]!.tick, passed.at(-1)!.tick];
+  const brackets = bar.tuplets.flatMap(({ direction, beats, endTick }) => {
+    const start = beats[0]!.tick;
+    const isOver = direction === "up" && start <= to && endTick > from;
+    return isOver ? [notesReach(bar, start, endTick - 1, staff, metrics) + tupletReach(metrics)] : [];
+  });
+  return Math.max(notesReach(bar, from, to, staff, metrics), ...brackets);
+}
+
+/** How far the notes between two ticks reach above the staff, with the beams and arcs over them. */
+function notesReach(
+  { columns, staffBeats, beams, stemPlan, connections }: NotesOfBar,
+  from: number,
+  to: number,
+  staff: StaffGeometry,
+  metrics: EngraveMetrics,
+): number {
+  const within = columns.filter(({ tick }) => tick >= from && tick <= to);
+  const beats = new Set(within.flatMap(({ cells }) => cells.map(keyOf)));
+  const ink = noInk();
+  for (const beat of staffBeats) if (beats.has(keyOf(beat))) includeBeat(ink, beat, staff.lineCount, metrics);
+  for (const [index, beam] of beams.entries()) {
+    const isOver = beam.beats[0]!.tick <= to && beam.beats.at(-1)!.tick >= from;
+    if (stemPlan && isOver) includeStems(ink, beam, stemPlan.extents[index]!);
+  }
+  const isJoined = ({ voiceIndex, from: start, to: end }: BarLink) =>
+    [start, end].some((note) => note && beats.has(staffBeatKey(voiceIndex, note.beat)));
+  includeArcs(ink, connections.links.filter(isJoined), staffBeats, staff.lineCount, metrics);
+  return Math.max(0, -ink.top, avoidedRestReach(within, staff).above);
+}
+
+type NotesOfBar = Pick<
+  MeasuredBar,
+  "columns" | "staffBeats" | "beams" | "stemPlan" | "tuplets" | "connections"
+>;
+
+const keyOf = ({ voiceIndex, beatIndex }: Pick<StaffBeat, "voiceIndex" | "beatIndex">) =>
+  staffBeatKey(voiceIndex, beatIndex);
 
 /** The highest and lowest ink so far, in staff spaces below the top line. */
 interface Ink {
@@ -150,6 +206,13 @@ function include(ink: Ink, top: number, bottom: number): void {
 function includeGlyph(ink: Ink, name: GlyphName, steps: number, scale = 1): void {
   const { bbox } = glyphMetrics(name);
   include(ink, steps / 2 + bbox.y0 * scale, steps / 2 + bbox.y1 * scale);
+}
+
+/** The stems of a beam group, by how far they reach, with the flags of a single one. */
+function includeStems(ink: Ink, { direction, beats }: BeamGroup, extent: number): void {
+  const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
+  const end = extent + (direction === "up" ? -flags : flags);
+  include(ink, end, end);
 }
 
 function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {

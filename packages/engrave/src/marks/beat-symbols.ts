@@ -17,6 +17,7 @@ import {
   type EffectSymbol,
 } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandText, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
+import type { CloseTop } from "./close-marks.ts";
 import { shownDynamics } from "./dynamics.ts";
 import { emitStrum } from "./strum.ts";
 import { TEXT_GAP } from "./texts.ts";
@@ -114,8 +115,7 @@ export function emitEffects(context: EffectEmitContext): readonly Primitive[] {
 interface EffectEmitContext {
   readonly effects: BarEffects;
   readonly placeOf: BeatLookup<BeatPlace>;
-  /** Over what an ornament may stand close to its note; undefined where it must stay in its band. */
-  readonly clearTopOf: BeatLookup<number>;
+  readonly closeTopOf: CloseTop;
   readonly spanOf: BeatLookup<NotesSpan>;
   /** No lookup at all on tablature. */
   readonly stemSpanOf: BeatLookup<StemSpan> | undefined;
@@ -175,11 +175,13 @@ function emitBandEffect(
   const x = Math.max(middle - ((bbox.x0 + bbox.x1) / 2) * size, leastX);
   const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
   const bandY = bandLine(staff, effect, gap + stackOffset);
-  const clearTop = isOrnament(effect) ? context.clearTopOf(effect.voiceIndex, effect.beatIndex) : undefined;
-  const lineY = clearTop === undefined ? bandY : Math.max(bandY, clearTop - gap);
+  const lineY = isOrnament(effect) ? Math.max(bandY, closeTopOf(effect, context) - gap) : bandY;
   const { y } = bandGlyph(symbol.frame, x, lineY, size, side);
   return [glyph(symbol.glyph, x, y, size)];
 }
+
+const closeTopOf = ({ voiceIndex, beatIndex, band }: BandEffect, context: EffectEmitContext): number =>
+  context.closeTopOf({ voiceIndex, fromBeat: beatIndex, toBeat: beatIndex }, band);
 
 const isOrnament = ({ side, band }: BandEffect): boolean => side === "above" && band === AboveBand.ornament;
 const isDynamics = ({ side, band }: BandEffect): boolean => side === "below" && band === BelowBand.dynamics;

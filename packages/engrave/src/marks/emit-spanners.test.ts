@@ -46,7 +46,7 @@ function emitWithRoom(
       const body = 40 * bar + 10 * beat;
       return { entry: body - 1, body, notesEnd: body + 2, end: body + room };
     },
-    clearTopOf: () => undefined,
+    closeTopOf: () => Number.NEGATIVE_INFINITY,
     staff,
     systemRight: 100,
     metrics: DEFAULT_ENGRAVE_METRICS,

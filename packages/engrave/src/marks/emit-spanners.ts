@@ -3,8 +3,9 @@ import { dashedRun, glyph, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
-import type { BandPlace, SpannerKind, SystemSpan } from "../types/marks.ts";
+import { AboveBand, type BandPlace, type SpannerKind, type SystemSpan } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandTextY } from "./bands.ts";
+import type { CloseTop } from "./close-marks.ts";
 import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from "./spanners.ts";
 
 /** The held techniques of one staff of a system. */
@@ -15,7 +16,7 @@ export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] 
     const place = spannerBand(span.kind, span.variant);
     const gap = metrics.effectBandPadding * px;
     const bandY = bandLine(staff, place, gap);
-    const lineY = Math.max(bandY, (span.clearTop ?? Number.NEGATIVE_INFINITY) - gap);
+    const lineY = Math.max(bandY, span.closeTop - gap);
     return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
   });
 }
@@ -28,8 +29,7 @@ interface SpannerEmitContext {
     barIndex: number,
     ...beat: Parameters<BeatLookup<BeatPlace>>
   ) => Pick<BeatPlace, "entry" | "body" | "notesEnd" | "end"> | undefined;
-  /** Over what a trill may stand close to its note; undefined where it must stay in its band. */
-  readonly clearTopOf: (barIndex: number, ...beat: Parameters<BeatLookup<number>>) => number | undefined;
+  readonly closeTopOf: (barIndex: number, ...place: Parameters<CloseTop>) => number;
   readonly staff: AlignedStaff;
   readonly systemRight: number;
   readonly metrics: EngraveMetrics;
@@ -42,8 +42,8 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesBef
   readonly endX: number;
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
   readonly mostX: number;
-  /** Of a trill on a single beat. */
-  readonly clearTop: number | undefined;
+  /** On what it may stand close to its notes. */
+  readonly closeTop: number;
   /** Where the next run of the same technique begins. */
   readonly nextX?: number;
 }
@@ -54,18 +54,32 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   // Grace notes are written under the ottava of their beat.
   const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesBefore, continuesAfter } = span;
-  const isOneBeat = span.fromBar === span.toBar && span.fromBeat === span.toBeat;
-  const clearTop =
-    kind === "trill" && isOneBeat
-      ? context.clearTopOf(span.fromBar, span.voiceIndex, span.fromBeat)
-      : undefined;
-  const place = { kind, variant, continuesBefore, continuesAfter, startX, clearTop };
+  const closeTop = kind === "trill" ? closeTopOf(span, context) : Number.NEGATIVE_INFINITY;
+  const place = { kind, variant, continuesBefore, continuesAfter, startX, closeTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
   // Close to the notes, the next one may have an ornament at the same height.
-  const lastingX = last.end - (clearTop === undefined ? 0 : context.pxPerSpace);
+  const lastingX = last.end - (isClose(place) ? context.pxPerSpace : 0);
   return [{ ...place, endX: LASTING.has(kind) ? lastingX : last.notesEnd, mostX: last.end }];
 }
+
+function closeTopOf(
+  { voiceIndex, fromBar, fromBeat, toBar, toBeat }: SystemSpan,
+  context: SpannerEmitContext,
+): number {
+  let top = Number.POSITIVE_INFINITY;
+  for (let bar = fromBar; bar <= toBar; bar += 1) {
+    const beats = {
+      voiceIndex,
+      fromBeat: bar === fromBar ? fromBeat : 0,
+      toBeat: bar === toBar ? toBeat : Number.POSITIVE_INFINITY,
+    };
+    top = Math.min(top, context.closeTopOf(bar, beats, AboveBand.trill));
+  }
+  return top;
+}
+
+const isClose = ({ closeTop }: Pick<PlacedSpan, "closeTop">) => closeTop > Number.NEGATIVE_INFINITY;
 
 /** Waves and hairpins last as long as their last beat, lines end behind its notes. */
 const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
@@ -82,6 +96,7 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
         ...open,
         endX: Math.max(open.endX, span.endX),
         mostX: Math.max(open.mostX, span.mostX),
+        closeTop: Math.min(open.closeTop, span.closeTop),
         continuesAfter: open.continuesAfter || span.continuesAfter,
       };
     } else {
@@ -147,7 +162,7 @@ function emitTrill({ span, lineY, systemRight, metrics, px }: SpanLine): readonl
   const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
   const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
   const { advance, bbox } = glyphMetrics("wiggleTrill");
-  const roundedCount = span.clearTop === undefined ? Math.ceil : Math.floor;
+  const roundedCount = isClose(span) ? Math.floor : Math.ceil;
   const count = roundedCount((span.endX - waveX) / (advance * px));
   const mostCount = Math.floor((systemRight - waveX - bbox.x1 * px) / (advance * px)) + 1;
   const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>

@@ -235,6 +235,8 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
         beams: own.beams,
         tuplets: own.tuplets,
         effects: own.effects,
+        spanners: own.spanners,
+        connections: own.connections,
         marks: own.marks,
         emptyBarRest: own.emptyBarRest,
         bends: own.bends,

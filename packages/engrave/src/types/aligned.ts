@@ -79,6 +79,8 @@ export interface StaffBarLayout
     | "beams"
     | "tuplets"
     | "effects"
+    | "spanners"
+    | "connections"
     | "marks"
     | "emptyBarRest"
     | "bends"
