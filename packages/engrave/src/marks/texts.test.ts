@@ -40,6 +40,19 @@ test("a text that is wider than any paper takes several lines", () => {
   expect(tempo.y).toBeLessThan(lines[0]!.y);
 });
 
+test("a text over a short last line may pass its end, and keeps off the one before", () => {
+  const words = `${LONG}, ${LONG}`;
+  const beats = "tracks[0].bars[1].voices[0].beats";
+  const model = withFields(song("w | h h"), {
+    "tracks[0].systemBreaks": [1],
+    [`${beats}[0].text`]: "pizz.",
+    [`${beats}[1].text`]: words,
+  });
+  const items = drawn(model, { width: 100 });
+  const [short, long] = [text(items, "pizz."), text(items, words)];
+  expect(long.x).toBeGreaterThan(short.x + widthOf("pizz."));
+});
+
 test("a tempo that changes within a bar is written over that bar", () => {
   const tempoChanges = [0, 0.5].map((position) => ({ position, bpm: 90, label: `from ${position}` }));
   const items = drawn(withFields(song("w | w | w"), { "masterBars[1].tempoChanges": tempoChanges }), {

@@ -14,9 +14,9 @@ export const PHRASE_GAP = 2;
  * together and make way for each other.
  */
 export function emitTexts(
-  { staves, bars }: AlignedSystem,
+  { staves, bars, textsRight }: AlignedSystem,
   staffIndex: number,
-  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+  { systemLeft, metrics, pxPerSpace }: SystemFrame,
 ): readonly Primitive[] {
   const isFirstStaff = staffIndex === 0;
   const frame = { staff: staves[staffIndex]!, isFirstStaff, metrics, pxPerSpace };
@@ -30,7 +30,7 @@ export function emitTexts(
     );
   const texts = [...textsOf(false), ...(isFirstStaff ? textsOf(true) : [])];
   const blocks = texts.flatMap((text) => text.blocks);
-  const places = makeWay(blocks, systemLeft, systemRight, pxPerSpace);
+  const places = makeWay(blocks, systemLeft, textsRight, pxPerSpace);
   let linesFrom = systemLeft;
   const lines = texts.flatMap(({ mark, scene, blocks: own }) => {
     if (!mark.lines) return [];

@@ -73,6 +73,7 @@ export function alignSystem(
           }),
         );
   const { firstBar, lastBar } = plan;
+  const lastShare = shares.at(-1);
   return {
     heightSp,
     system: {
@@ -82,6 +83,7 @@ export function alignSystem(
       height: heightSp * pxPerSpace,
       staves,
       bars: alignedBars,
+      textsRight: (left + Math.max(available, lastShare ? lastShare.x + lastShare.width : 0)) * pxPerSpace,
       unhonoredDisplayScaleBars,
       brackets: placeBrackets(input, staves, left * pxPerSpace),
       trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),

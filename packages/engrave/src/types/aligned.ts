@@ -23,6 +23,8 @@ export interface AlignedSystem {
   readonly staves: readonly AlignedStaff[];
   /** Without the bars that a multi-bar rest hides. */
   readonly bars: readonly PlacedBar[];
+  /** Where texts must end: at the page's margin, also over a last line that ends before. */
+  readonly textsRight: number;
   readonly unhonoredDisplayScaleBars: readonly number[];
   readonly brackets: readonly PlacedBracket[];
   readonly trackNames: readonly PlacedTrackName[];
