@@ -60,6 +60,11 @@ test.each<[string, string, string, object?, object?]>([
   ],
   ["swung eighths", "+tripletFeel=triplet8th e e q", "64 0-0.667, 64 0.667-1, 64 1-2"],
   [
+    "longer and shorter notes among them, each until the next one",
+    "+tripletFeel=triplet8th q. e e s s q",
+    "64 0-1.667, 64 1.667-2, 64 2-2.5, 64 2.5-2.75, 64 2.75-3, 64 3-4",
+  ],
+  [
     "swung eighths of a pickup, which ends a bar",
     "+isAnacrusis +tripletFeel=triplet8th e e e | w",
     "64 0.167-0.5, 64 0.5-1.167, 64 1.167-1.5, 64 1.5-5.5",
@@ -106,6 +111,12 @@ test.each<[string, string, string, object?, object?]>([
     "a slow strum",
     "q q@6:3,5:2,1:3",
     "64 0-1, 43 1-2, 47 1.029-2, 67 1.058-2",
+    { strum: { direction: "down", speed: "slow" } },
+  ],
+  [
+    "a slide out of an ornament, into a slow strum",
+    "q@3:5+ornament=lowerMordent+slide=legato q@3:7,4:5+vibrato=slight",
+    "60 0-0.125, 59 0.125-0.25, 60 0.25-2, 55 1-2, >62 1.029",
     { strum: { direction: "down", speed: "slow" } },
   ],
   [

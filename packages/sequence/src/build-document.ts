@@ -1,6 +1,5 @@
 import {
   type BeatAddress,
-  getBeat,
   groupHeadIndex,
   type SongModel,
   type SoundChange,
@@ -21,9 +20,9 @@ import {
   beatTicks,
   createTickToSeconds,
   graceGroupTicksOf,
+  playedPlaces,
   roundSeconds,
   TUPLET_GAP,
-  tripletFeelPlacement,
 } from "./time.ts";
 import { drumEvents, voiceEvents, whammyEvents } from "./track-events.ts";
 
@@ -227,15 +226,13 @@ export function createBeatTimes(
 ): (address: BeatAddress) => { readonly start: number; readonly end: number } | null {
   const toSeconds = createTickToSeconds(tempos, tickShift);
   return (address) => {
-    const beat = getBeat(song, address);
-    const instance = instances.find(({ barIndex }) => barIndex === address.barIndex);
-    if (!beat || !instance) return null;
-    const before = voiceAt(song, address)!.beats.slice(0, address.beatIndex);
-    const offset = before.reduce((ticks, earlier) => ticks + beatTicks(earlier), 0);
-    const feel = beat.isRest ? undefined : song.masterBars[address.barIndex]?.tripletFeel;
-    const missing = geometry.missingTicks[address.barIndex]!;
-    const { onsetTick, playTicks } = tripletFeelPlacement(feel, offset, beatTicks(beat), missing);
-    const start = instance.startTick + onsetTick;
-    return { start: toSeconds(start), end: toSeconds(start + playTicks) };
+    const { barIndex, beatIndex } = address;
+    const instance = instances.find((played) => played.barIndex === barIndex);
+    const beats = voiceAt(song, address)?.beats ?? [];
+    const { tripletFeel } = song.masterBars[barIndex] ?? {};
+    const place = playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
+    if (!instance || !place) return null;
+    const start = instance.startTick + place.onsetTick;
+    return { start: toSeconds(start), end: toSeconds(start + place.playTicks) };
   };
 }

@@ -100,32 +100,35 @@ const SWINGS: Readonly<Record<TripletFeel, Swing>> = {
   dotted16th: { interval: 240, firstTicks: 360 },
 };
 
+const NO_SWING: Swing = { interval: 480, firstTicks: 480 };
+
 interface PlayedPlace {
   readonly onsetTick: number;
   readonly playTicks: number;
 }
 
 /**
- * Where in its bar a beat is really played, and how long: the bar's feel swings its pairs of notes. Those of a pickup
- * are counted from the start of the whole bar that it ends.
+ * Where in its bar each beat of a voice is really played, and how long: the bar's feel swings its pairs of notes, and
+ * every beat lasts until the next one. Those of a pickup are counted from the start of the whole bar that it ends.
  */
-export function tripletFeelPlacement(
+export function playedPlaces(
+  beats: readonly BeatModel[],
   feel: TripletFeel | undefined,
-  offsetTick: number,
-  ticks: number,
   missingTicks: number,
-): PlayedPlace {
-  const swing = feel && SWINGS[feel];
-  if (swing) {
-    const { interval, firstTicks } = swing;
-    const place = (missingTicks + offsetTick) % (2 * interval);
-    if (place === 0 && ticks === interval) return { onsetTick: offsetTick, playTicks: firstTicks };
-    if (place === interval && ticks >= interval) {
-      const playTicks = ticks === interval ? 2 * interval - firstTicks : ticks;
-      return { onsetTick: offsetTick + firstTicks - interval, playTicks };
-    }
-  }
-  return { onsetTick: offsetTick, playTicks: ticks };
+): readonly PlayedPlace[] {
+  const { interval, firstTicks } = feel ? SWINGS[feel] : NO_SWING;
+  let end = 0;
+  const onsets = beats.map((beat) => {
+    const start = end;
+    const ticks = beatTicks(beat);
+    end += ticks;
+    const isSecond = (missingTicks + start) % (2 * interval) === interval && ticks >= interval;
+    return isSecond ? start + firstTicks - interval : start;
+  });
+  return onsets.map((onsetTick, index) => ({
+    onsetTick,
+    playTicks: (onsets[index + 1] ?? end) - onsetTick,
+  }));
 }
 
 export const ticksPerMs = (bpm: number): number => (bpm * TICKS_PER_QUARTER) / 60_000;

@@ -217,7 +217,7 @@ function drawCurve(
   const first = leadingCount(strikes, ({ strike }) => strike.start + strike.length <= startTick);
   const count = leadingCount(strikes, ({ strike }) => strike.start < movedEnd);
   strikes.slice(first, count).forEach(({ strike: { start, length }, bar: strikeBar, noteIndex }, index) => {
-    const from = Math.max(start, startTick);
+    const from = Math.max(start, points[0]!.tick);
     const begin = leadingCount(points, ({ tick }) => tick <= from);
     const end =
       first + index < count - 1 ? leadingCount(points, ({ tick }) => tick < start + length) : undefined;

@@ -13,7 +13,7 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import type { SoundingAddress } from "../sequence-document.ts";
-import { type BarGeometry, beatTicks, graceGroupTicksOf, tripletFeelPlacement } from "../time.ts";
+import { type BarGeometry, graceGroupTicksOf, playedPlaces } from "../time.ts";
 import { hasReplacingEffect, isRepeated } from "./strikes.ts";
 
 /** A beat, or one step of its grace notes, on the time axis of the song as it is written. */
@@ -51,22 +51,19 @@ export function placeVoiceLine(
         wholeBarTicks,
       });
     }
-    let offset = 0;
+    const places = playedPlaces(beats, masterBars[barIndex]!.tripletFeel, missingTicks);
     beats.forEach((written, beatIndex) => {
       const beat = asStruck(written);
-      const ticks = beatTicks(beat);
-      const { tripletFeel } = masterBars[barIndex]!;
-      const played = tripletFeelPlacement(tripletFeel, offset, ticks, missingTicks);
+      const { onsetTick, playTicks } = places[beatIndex]!;
       const placed: PlacedBeat = {
         beat,
         address: { trackIndex, barIndex, voiceIndex, beatIndex },
-        startTick: barStart + played.onsetTick,
-        playTicks: played.playTicks,
+        startTick: barStart + onsetTick,
+        playTicks,
         wholeBarTicks,
       };
       if (beat.grace) placeWithGrace(line, placed, beat.grace);
       else line.push(placed);
-      offset += ticks;
     });
   });
   return line;
