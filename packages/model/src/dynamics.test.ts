@@ -48,6 +48,8 @@ test.each([
   ["that of the last notes before it", "h+dynamics=p rh | rw", at(1, 0), "p"],
   ["not that of the notes it replaces", "q+dynamics=p q+dynamics=mf h", at(0, 1), "p"],
   ["none for forte", "q+dynamics=p q rh", at(0, 2), undefined],
+  ["a louder one behind a hairpin", "h+dynamics=p+crescendo=crescendo rh", at(0, 1), "mp"],
+  ["the same within one", "q+dynamics=p+crescendo=crescendo rq+crescendo=crescendo h", at(0, 1), "p"],
   ["none at a song's start", "rw | w+dynamics=p", at(0, 0), undefined],
 ])("a new note names a level: %s", (_, notation, place, expected) =>
   expect(dynamicsOfNewNote(song(notation), place)).toBe(expected),

@@ -1,11 +1,11 @@
 import type { BeatAddress, VoiceAddress } from "./addresses.ts";
-import { getBeat, voiceAt } from "./places.ts";
+import { getBeat, prevBeat, voiceAt } from "./places.ts";
 import type { BarModel, VoiceModel } from "./records/bar.ts";
-import type { Dynamics } from "./records/beat.ts";
+import { DYNAMICS, type Dynamics } from "./records/beat.ts";
 import type { SongModel } from "./records/song.ts";
 import { beatStarts } from "./time/durations.ts";
 import { simileMarkAt, staffGroups } from "./tracks.ts";
-import { isSameValue, leadingCount, remember } from "./values.ts";
+import { clampIndex, isSameValue, leadingCount, remember } from "./values.ts";
 
 /*
  * How loud the notes of a song are written. A beat that names no level is *f*. But a voice that hasn't named any yet
@@ -28,13 +28,23 @@ export function leadingVoice(song: SongModel, address: BeatAddress): VoiceLine {
 
 /**
  * The `dynamics` with which a new note at the address is as loud as the last notes before it in its voice, across
- * rests and bar lines; the first one goes by the rest that it replaces. Undefined where it need not name any.
+ * rests and bar lines, and as far as a hairpin leads them; the first one goes by the rest that it replaces. Undefined
+ * where it need not name any.
  */
 export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynamics | undefined {
   const last = changeIn(song, address, address, -1);
-  const level = last ? last.level : getBeat(song, address)?.dynamics;
+  const rest = getBeat(song, address);
+  let before = prevBeat(song, address);
+  while (before && getBeat(song, before)!.isRest) before = prevBeat(song, before);
+  const { crescendo } = (before && getBeat(song, before)) ?? {};
+  const step = !crescendo || rest?.crescendo ? 0 : crescendo === "crescendo" ? 1 : -1;
+  const written = last ? last.level : rest?.dynamics;
+  const level = step ? louderBy(step, written ?? dynamicsAt(song, before!)) : written;
   return level === "f" ? undefined : level;
 }
+
+const louderBy = (step: number, level: Dynamics): Dynamics =>
+  DYNAMICS[clampIndex(DYNAMICS.indexOf(level) + step, DYNAMICS.length)]!;
 
 /** Whether the voices of a track go with the same ones in both songs, each up to the same beat. */
 export const isLedAlike = (a: SongModel, b: SongModel, trackIndex: number): boolean => {
