@@ -34,6 +34,7 @@ import {
   addTrack,
   applyInputDots,
   applyInputDuration,
+  applyInputStep,
   areTied,
   bendEditorTarget,
   changeDuration,
@@ -55,7 +56,6 @@ import {
   insertBeat,
   insertBeatAfter,
   insertedDuration,
-  keepTime,
   leadingNotes,
   moveTrack,
   paste,
@@ -143,8 +143,8 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.deleteBeat": { command: deleteBeat },
   "note.insertRest": { command: () => insertBeat(insertedDuration()) },
   "note.insertBeat": { command: () => insertBeatAfter(insertedDuration()) },
-  "note.durLonger": { command: () => keepTime(changeDuration("longer")) },
-  "note.durShorter": { command: () => keepTime(changeDuration("shorter")) },
+  "note.durLonger": step("longer"),
+  "note.durShorter": step("shorter"),
   "note.durWhole": noteValue("whole"),
   "note.durHalf": noteValue("half"),
   "note.durQuarter": noteValue("quarter"),
@@ -368,6 +368,10 @@ function noteValue(value: NoteValue): ActionEntry {
     trial: () => setDuration(value),
     isOn: ofBeat((beat) => beat.duration === value),
   };
+}
+
+function step(direction: "longer" | "shorter"): ActionEntry {
+  return { command: () => applyInputStep(direction), trial: () => changeDuration(direction) };
 }
 
 function dots(count: 1 | 2, trial: () => EditCommand): ActionEntry {

@@ -145,7 +145,7 @@ export const changeDuration = (direction: "longer" | "shorter"): EditCommand =>
   );
 
 /** The next longer or shorter note value; the same at either end. */
-function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
+export function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
   const next = NOTE_VALUES.indexOf(value) + (direction === "longer" ? -1 : 1);
   return NOTE_VALUES[clampIndex(next, NOTE_VALUES.length)]!;
 }

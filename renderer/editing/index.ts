@@ -101,6 +101,7 @@ export {
 export {
   applyInputDots,
   applyInputDuration,
+  applyInputStep,
   currentInputDots,
   currentInputDuration,
   enterFret,

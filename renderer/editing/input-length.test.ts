@@ -1,9 +1,16 @@
-import { collapseTo } from "@quavrelle/model";
+import { collapseTo, type EditCommand } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
 import { setDuration } from "./beats.ts";
-import { applyInputDots, enterFret, followNoteLength, hasInputDots } from "./input-length.ts";
+import {
+  applyInputDots,
+  applyInputDuration,
+  applyInputStep,
+  enterFret,
+  followNoteLength,
+  hasInputDots,
+} from "./input-length.ts";
 import { scoreStore } from "./score-store.ts";
 import { open, startAfresh } from "./testing/open-song.ts";
 
@@ -45,3 +52,24 @@ test("at a rest the dots are those of the next note, which a rest with room for 
   expect(scoreStore.apply(applyInputDots(1))).toBe(false);
   expect(hasInputDots(scoreStore.getState(), 1)).toBe(false);
 });
+
+test.each([
+  ["q q q rq", [applyInputStep, "shorter"], "q q q re re", "q q q e re"],
+  ["rw", [applyInputStep, "longer"], "rh rh", "h rh"],
+  ["e re q h", [applyInputStep, "longer"], "e re q h", "e e q h"],
+  ["e re q h", [applyInputDuration, "half"], "e re q h", "e e q h"],
+] as const)(
+  "a key for another length at a rest is for the next note, and the rest goes along: %s",
+  (before, [key, to], rest, note) => {
+    open(before, {
+      beatIndex: Math.max(
+        0,
+        before.split(" ").findIndex((beat) => beat.startsWith("r")),
+      ),
+    });
+    scoreStore.apply((key as (to: string) => EditCommand)(to));
+    expect(scoreStore.getState().model).toEqual(song(rest));
+    scoreStore.apply(enterFret(0));
+    expect(scoreStore.getState().model).toEqual(song(note));
+  },
+);

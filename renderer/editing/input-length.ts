@@ -1,4 +1,5 @@
 import {
+  barFillMeter,
   beatDurationTicks,
   beatsInRange,
   type EditCommand,
@@ -13,7 +14,15 @@ import {
   type WrittenLength,
 } from "@quavrelle/model";
 import { uiSettingsStore } from "../state/index.ts";
-import { setDuration, setRest, toggleDot, toggleDoubleDot, withLength } from "./beats.ts";
+import {
+  changeDuration,
+  setDuration,
+  setRest,
+  stepDuration,
+  toggleDot,
+  toggleDoubleDot,
+  withLength,
+} from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { freeTicks } from "./rests.ts";
@@ -31,40 +40,64 @@ export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inpu
 
 const inputLength = (): WrittenLength => ({ duration: currentInputDuration(), dots: currentInputDots() });
 
+/*
+ * A rest under the cursor stands for the next entered note: keys that change how long it is change that of the note, at once,
+ * and the rest goes along as far as its bar has room.
+ */
+
 /**
  * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats
  * to it. To ask whether that command would apply, use `setDuration`: asking must not change the input.
  */
 export function applyInputDuration(value: NoteValue): EditCommand {
   uiSettingsStore.setInputDuration(value);
-  return keepTime(setDuration(value));
+  return withinBar(keepTime(setDuration(value)));
 }
 
+/** Makes the selected beats one note value longer or shorter. To ask whether that would apply, use `changeDuration`. */
+export const applyInputStep = (direction: "longer" | "shorter"): EditCommand =>
+  isAtSilence(scoreStore.getState())
+    ? applyInputDuration(stepDuration(currentInputDuration(), direction))
+    : keepTime(changeDuration(direction));
+
 /**
- * Gives the dots to the selected beats, or takes them when all have them. A rest under the cursor stands for the next
- * entered note: that gets or loses them at once, and the rest goes along as far as it has room. To ask whether there is
- * anything to do, use `toggleDot`.
+ * Gives the dots to the selected beats, or takes them when all have them. To ask whether there is anything to do, use
+ * `toggleDot`.
  */
 export function applyInputDots(dots: 1 | 2): EditCommand {
-  const { model, selection } = scoreStore.getState();
-  if (!isOnRest({ model, selection })) return keepTime(dots === 1 ? toggleDot() : toggleDoubleDot());
+  if (!isAtSilence(scoreStore.getState())) return keepTime(dots === 1 ? toggleDot() : toggleDoubleDot());
   const next = currentInputDots() === dots ? 0 : dots;
   uiSettingsStore.setInputDots(next);
-  return (state) => {
-    const { duration } = getBeat(state.model, state.selection.focus)!;
-    return hasRoom(state, { duration, dots: next }) ? keepTime(setRest(duration, next))(state) : null;
-  };
+  return withinBar(
+    keepTime((state) => {
+      const rest = getBeat(state.model, state.selection.focus);
+      return rest ? setRest(rest.duration, next)(state) : null;
+    }),
+  );
 }
+
+/** The command, unless it makes a bar too long, or longer still, for the sake of a rest under the cursor. */
+const withinBar =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const result = command(state);
+    if (!result || !isAtSilence(state)) return result;
+    const [before, after] = [state, result].map(({ model }) => barFillMeter(model, state.selection.focus)!);
+    return after!.status === "over" && after!.deltaTicks > before!.deltaTicks ? null : result;
+  };
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
 export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
-  if (isOnRest(state)) return currentInputDots() === dots;
+  if (isAtSilence(state)) return currentInputDots() === dots;
   const beats = beatsInRange(state.model, state.selection);
   return beats.length > 0 && beats.every((address) => getBeat(state.model, address)!.dots === dots);
 };
 
-const isOnRest = ({ model, selection }: EditState): boolean =>
-  isCollapsed(selection) && getBeat(model, selection.focus)?.isRest === true;
+/** Whether the cursor stands where the next note begins a beat: on a rest, or in a voice without beats. */
+function isAtSilence({ model, selection }: EditState): boolean {
+  const beat = getBeat(model, selection.focus);
+  return isCollapsed(selection) && (!beat || beat.isRest === true);
+}
 
 /**
  * What typing a fret does: `setFret` with the input's length, or another one. Nothing behind the note moves, so it gets
@@ -79,7 +112,7 @@ export const enterFret =
 
 /** How long a rest is that is inserted at the cursor: undefined is as long as the note there. */
 export const insertedDuration = (): NoteValue | undefined =>
-  isOnRest(scoreStore.getState()) ? currentInputDuration() : undefined;
+  isAtSilence(scoreStore.getState()) ? currentInputDuration() : undefined;
 
 /** Makes tuplets of the selected beats, at a rest of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>

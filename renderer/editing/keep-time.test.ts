@@ -33,6 +33,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "e re+text=Am rh rq",
   ],
   ["triplets stay whole", "3(rq re) h.", cursor(0), fret(0, "eighth"), "3(e re re) h."],
+  [
+    "also when the notes so far make a round length",
+    "3(e e e) h.",
+    cursor(1),
+    keepTime(changeDuration("shorter")),
+    "3(e s rs e) h.",
+  ],
   ["a bar that was too long gets shorter", "q q q rh", cursor(3), fret(0, "quarter"), "q q q q"],
   [
     "a pickup keeps its length",

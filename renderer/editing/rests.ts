@@ -41,8 +41,7 @@ export function withRestsBehind(result: CommandResult, focus: Focus, free: numbe
   const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
   if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
-  const tuplet = isTupletOpen(beats.slice(0, at)) ? beats[focus.beatIndex]?.tuplet : undefined;
-  const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), tuplet);
+  const { removed, added } = restsInstead(beats, at, change, groupTicks(signature));
   return removed === 0 && added.length === 0
     ? result
     : spliceBeats(result, { ...focus, beatIndex: at }, removed, added);
@@ -75,14 +74,10 @@ type Focus = CommandResult["selection"]["focus"];
  * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
  * the next rest shows the beats, too; and, but for tuplets, those with which that makes fewer rests.
  */
-function restsInstead(
-  beats: readonly BeatModel[],
-  at: number,
-  free: number,
-  group: number,
-  tuplet: Tuplet | undefined,
-): Replacement {
+function restsInstead(beats: readonly BeatModel[], at: number, free: number, group: number): Replacement {
   const start = voiceBeatOffsetTicks(beats, at);
+  const own = beats[at - 1]?.tuplet;
+  const tuplet = isTupletOpen(beats.slice(0, at)) ? own : undefined;
   let best: Replacement | undefined;
   let left = free;
   for (let removed = 0; ; removed += 1) {
@@ -90,7 +85,9 @@ function restsInstead(
     const isOver = !next || !isPlainRest(next);
     const added =
       left >= -TICK_TOLERANCE &&
-      ((!tuplet && restsOnBeats(start, left, group)) || restsLasting(left, tuplet));
+      ((!tuplet && restsOnBeats(start, left, group)) ||
+        restsLasting(left, tuplet) ||
+        restsLasting(left, own));
     const isNextClear = isOver || next.tuplet || next.dots || showsBeats(next.duration, start + left, group);
     if (added && isNextClear && (!best || added.length - removed < best.added.length - best.removed))
       best = { removed, added };

@@ -51,6 +51,13 @@ test.each([
   expect(edited(before, place, isCut ? [clearBeats(), paste] : [paste])).toEqual(before);
 });
 
+test("the end of a triplet and what follows leaves no gap where it is pasted", () => {
+  const before = song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q q q");
+  const copied = extractBeats(song("3(e@3:1 e@3:2 e@3:3) q@3:4 h"), range(2, 3))!;
+  const after = edited(before, collapseTo(at(1, 2)), [pasteBeats(copied)]);
+  expect(after).toEqual(song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q 3(e@3:3) q@3:4 3(re re)"));
+});
+
 test("a copied bar that isn't full keeps its length", () => {
   const before = song("q@3:1 q@3:2 | w@3:3 | w | w");
   const copied = extractBeats(before, { anchor: at(0), focus: at(1) })!;

@@ -166,9 +166,11 @@ export function restsToFollow(
 ): readonly BeatModel[] {
   const rests = restsLasting(ticks, there);
   if (rests) return rests;
-  const lacking = restsToComplete(beats);
+  const { idAt, fullIds } = groupVoiceTuplets({ beats });
+  const begun = beats.slice(0, 1 + idAt.findLastIndex((id) => id !== undefined && !fullIds.has(id)));
+  const lacking = restsToComplete(begun);
   const left = ticks - voiceTotalTicks({ beats: lacking });
-  if (left < -TICK_TOLERANCE) return restsLasting(ticks, beats.at(-1)!.tuplet) ?? [];
+  if (left < -TICK_TOLERANCE) return restsLasting(ticks, begun.at(-1)!.tuplet) ?? [];
   return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
 }
 
