@@ -40,17 +40,15 @@ test("a text that is wider than any paper takes several lines", () => {
   expect(tempo.y).toBeLessThan(lines[0]!.y);
 });
 
-test("a text over a short last line may pass its end, and keeps off the one before", () => {
-  const words = `${LONG}, ${LONG}`;
-  const beats = "tracks[0].bars[1].voices[0].beats";
+test("a text over a short last line stays at its beat, also where it passes the end of the line", () => {
+  const words = [LONG, LONG, LONG].join(", ");
   const model = withFields(song("w | h h"), {
     "tracks[0].systemBreaks": [1],
-    [`${beats}[0].text`]: "pizz.",
-    [`${beats}[1].text`]: words,
+    "tracks[0].bars[1].voices[0].beats[1].text": words,
   });
-  const items = drawn(model, { width: 100 });
-  const [short, long] = [text(items, "pizz."), text(items, words)];
-  expect(long.x).toBeGreaterThan(short.x + widthOf("pizz."));
+  const items = drawn(model, { width: 200 });
+  const heads = items.filter((item) => item.kind === "glyph" && item.glyph === "noteheadHalf");
+  expect(text(items, words).x).toBeCloseTo((heads[1] as GlyphPrimitive).x);
 });
 
 test("a tempo that changes within a bar is written over that bar", () => {
