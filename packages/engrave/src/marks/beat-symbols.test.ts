@@ -80,6 +80,11 @@ test.each([
   ["not between two hairpins", "q+crescendo=crescendo q+crescendo=decrescendo h", ["Forte"]],
   ["for each voice that stands out", "w+dynamics=p / w+dynamics=mp", ["Piano", "MP"]],
   ["where only the accompaniment changes", "w+dynamics=mf / h+dynamics=mf h+dynamics=p", ["MF", "Piano"]],
+  [
+    "for both voices where that of one would be taken for both",
+    "q+dynamics=p q+dynamics=f h+dynamics=f / q+dynamics=p q+dynamics=p h+dynamics=mf",
+    ["Piano", "Forte", "Piano", "Forte", "MF"],
+  ],
   ["not again in the next bar", "w+dynamics=mf | w+dynamics=mf", ["MF"]],
   ["never for a word that names no level", "w+dynamics=constructor", []],
 ])("dynamics are written %s", (_, notation, levels) => {

@@ -49,39 +49,56 @@ export function shownDynamics(
 ): readonly DynamicsMark[] {
   if (!carried?.voices.some((voice) => voice?.level || voice?.isInHairpin) && !hasDynamics(bar)) return [];
   const marks: DynamicsMark[] = [];
-  const add = ({ voiceIndex, beatIndex, tick }: StruckBeat, level: Dynamics) => {
-    const last = marks.at(-1);
-    if (last?.level === level && last.voiceIndex !== voiceIndex) return;
-    marks.push({ voiceIndex, beatIndex, tick, level, stack: last?.tick === tick ? last.stack + 1 : 0 });
-  };
   const struck = struckBeats(bar);
-  let state = carried;
-  let atMoment = { tick: 0, before: carried };
-  for (const beat of struck) {
-    const { voiceIndex, tick } = beat;
-    if (tick > atMoment.tick) atMoment = { tick, before: state };
-    const before = state?.voices[voiceIndex] ?? UNNAMED;
-    state = advance(state, beat);
-    const after = state.voices[voiceIndex]!;
-    const { leader } = state;
-    const led = (leader === voiceIndex ? undefined : state.voices[leader]?.level) ?? leading;
-    const level = after.level ?? led;
-    const isFirst = leader === voiceIndex && !before.level && after.level !== undefined;
-    // Every staff writes its first level, also where another one of its instrument has the same.
-    const known = isFirst && level !== FORTE ? FORTE : (before.level ?? led);
-    if (level === known && (!before.isInHairpin || after.isInHairpin)) continue;
-    if (leader !== voiceIndex) {
-      const melody = struck.find((other) => other.voiceIndex === leader && other.tick >= tick);
-      const next = melody && melody.tick > tick ? advance(state, melody) : state;
-      if (accompanies(voiceIndex, atMoment.before) && accompanies(voiceIndex, next)) continue;
-      // What both played until now is written nowhere: the new level would be taken for that of both.
-      const isAlone = known === FORTE && led === FORTE && level !== FORTE;
-      if (isAlone && melody?.tick === tick) add(melody, led);
+  let before = carried;
+  for (let from = 0, to = 0; from < struck.length; from = to) {
+    const { tick } = struck[from]!;
+    while (struck[to]?.tick === tick) to += 1;
+    const moment = struck.slice(from, to);
+    const after = moment.reduce<CarriedDynamics | undefined>(advance, before)!;
+    const melody = struck.find(({ voiceIndex }, index) => index >= from && voiceIndex === after.leader);
+    const next = melody && melody.tick > tick ? advance(after, melody) : after;
+    const levelOf = ({ voiceIndex }: StruckBeat) => levelIn(after, voiceIndex, leading);
+    const goesAlong = ({ voiceIndex }: StruckBeat) =>
+      accompanies(voiceIndex, before) && accompanies(voiceIndex, next);
+    const changing = moment.filter((beat) => changes(beat, before, after, leading) && !goesAlong(beat));
+    // The levels of some voices would be taken for those of all that are struck with them.
+    const isMisread = (beat: StruckBeat) =>
+      changing.some((other) => levelOf(other) !== levelOf(beat)) && !accompanies(beat.voiceIndex, after);
+    for (const beat of moment) {
+      const last = marks.at(-1);
+      const level = levelOf(beat);
+      if (!changing.includes(beat) && !isMisread(beat)) continue;
+      if (last?.level === level && last.voiceIndex !== beat.voiceIndex) continue;
+      const stack = last?.tick === tick ? last.stack + 1 : 0;
+      marks.push({ voiceIndex: beat.voiceIndex, beatIndex: beat.beatIndex, tick, level, stack });
     }
-    add(beat, level);
+    before = after;
   }
   return marks;
 }
+
+/** Whether a voice is no longer as loud as its last level says, or comes out of a hairpin. */
+function changes(
+  { voiceIndex }: StruckBeat,
+  before: CarriedDynamics | undefined,
+  after: CarriedDynamics,
+  leading: Dynamics,
+): boolean {
+  const last = before?.voices[voiceIndex] ?? UNNAMED;
+  const level = levelIn(after, voiceIndex, leading);
+  const isFirst = after.leader === voiceIndex && !last.level && after.voices[voiceIndex]?.level !== undefined;
+  // Every staff writes its first level, also where another one of its instrument has the same.
+  const known = isFirst && level !== FORTE ? FORTE : (last.level ?? ledLevel(after, voiceIndex, leading));
+  return level !== known || (last.isInHairpin && !after.voices[voiceIndex]?.isInHairpin);
+}
+
+const levelIn = (carried: CarriedDynamics, voiceIndex: number, leading: Dynamics): Dynamics =>
+  carried.voices[voiceIndex]?.level ?? ledLevel(carried, voiceIndex, leading);
+
+/** How loud a voice plays that has named no level. */
+const ledLevel = ({ leader, voices }: CarriedDynamics, voiceIndex: number, leading: Dynamics): Dynamics =>
+  (leader === voiceIndex ? undefined : voices[leader]?.level) ?? leading;
 
 /** Whether a voice is a little softer than the one that leads it. As long as it stays so, one mark tells both. */
 function accompanies(voiceIndex: number, carried: CarriedDynamics | undefined): boolean {
