@@ -37,9 +37,11 @@ export function barLinesOf({ geometry, instances, tickShift }: SongPerformance):
   };
 }
 
-const isNewMetre = ({ numerator, denominator }: Metre, index: number, metres: readonly Metre[]): boolean => {
+/** A signature goes on where its bar ended when it should. */
+const isNewMetre = (metre: Metre, index: number, metres: readonly Metre[]): boolean => {
   const before = metres[index - 1];
-  return before?.numerator !== numerator || before.denominator !== denominator;
+  if (!before || before.tick + timeSignatureTicks(before) !== metre.tick) return true;
+  return before.numerator !== metre.numerator || before.denominator !== metre.denominator;
 };
 
 /** From the usual ones on. */

@@ -203,6 +203,12 @@ test.each([
     9600,
   ],
   [
+    "one after a bar whose length no signature tells",
+    "w | +isFreeTime 3(e e) | +isFreeTime 3(e e) | w",
+    "0 4/4, 3840 3/16, 4480 3/16, 5120 4/4",
+    5120,
+  ],
+  [
     "a pickup comes again with its repeat",
     "+isAnacrusis q | h. : | w",
     "0 1/4, 960 4/4, 4800 1/4, 5760 4/4",
