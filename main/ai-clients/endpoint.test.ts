@@ -254,6 +254,7 @@ test("the score as a picture, by tool and by address", async () => {
     content: [
       { type: "text", text: "Song — all tracks, bars 1-8(1400×300px)" },
       { type: "image", data: "cG5n", mimeType: "image/png" },
+      { type: "text", text: expect.stringContaining(JSON.stringify(scope)) },
     ],
     structuredContent: expect.objectContaining({
       rendered: true,

@@ -114,13 +114,10 @@ export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts
       }
       const { image, summary, scope } = outcome;
       const { base64, width, height, partials } = image;
-      return {
-        content: [
-          { type: "text", text: summary },
-          { type: "image", data: base64, mimeType: "image/png" },
-        ],
-        structuredContent: { message: summary, rendered: true, width, height, partials, scope },
-      };
+      const data = { rendered: true, width, height, partials, scope };
+      const { content, ...result } = toToolResult({ text: summary, data });
+      const picture = { type: "image", data: base64, mimeType: "image/png" } as const;
+      return { ...result, content: content.toSpliced(1, 0, picture) };
     },
   );
 };

@@ -120,7 +120,7 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Set fret (string tracks)",
     description:
       "Places a fret number at the position on a string track, replacing any note that is already on that string. " +
-      "String 1 is the highest-sounding string, on the top tablature line. duration applies only when the note is " +
+      "Notes that are tied to it change along. String 1 is the highest-sounding string, on the top tablature line. duration applies only when the note is " +
       "placed on a rest. The beat must already exist. A new empty bar holds a single rest, so write a phrase by " +
       `setting the first note and calling insertBeat for each following beat. ${reflowNote}`,
     input: {
@@ -276,7 +276,7 @@ export const effectTools: readonly WindowToolEntry[] = [
     description:
       "Sets techniques on the note. It is an explicit set, not a toggle, so the same call twice gives the same result. " +
       "Techniques that you don't pass stay as they are, and null clears one. A tie is set on the second of the two notes, " +
-      "a hammer-on, pull-off or slide on the first. On string tracks it targets the one note " +
+      "which takes over the pitch of the first; a hammer-on, pull-off or slide is set on the first. On string tracks it targets the one note " +
       "on the given string; on other tracks (piano, percussion) every note of the beat.",
     input: {
       ...beatAddress,

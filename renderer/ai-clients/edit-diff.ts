@@ -209,7 +209,7 @@ const locationOf = (path: Path): readonly DiffLabel[] =>
   );
 
 const containerLabel = (key: string, number: number): DiffLabel => ({
-  key: knownKey(`diff.container.${key}`),
+  key: knownKey(`diff.container.${key}`) ?? FIELD_NAMES[key] ?? null,
   fallback: key,
   index: number,
 });
