@@ -1,6 +1,7 @@
 import {
   type BarModel,
   type BeatModel,
+  clamp,
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
   type PercussionArticulation,
@@ -28,7 +29,7 @@ import { underSimile } from "./marks/simile.ts";
 import { type PedalCarry, pedalsUnder, sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
 import { resolveEndings } from "./marks/volta.ts";
-import type { EngraveOptions } from "./options.ts";
+import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type {
   ClefContext,
@@ -54,6 +55,7 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     hideTupletBracket: constants.hideTupletBracket,
     chordDiagramsInScore: constants.chordDiagramsInScore,
     autoLetRing: constants.autoLetRing,
+    widestText: constants.widestText,
     percussion: constants.percussion,
     percussionDigest: constants.percussionDigest,
     timeSignature: signatureAt(songBars, bar),
@@ -155,6 +157,7 @@ type StaffConstants = Pick<
   | "hideTupletBracket"
   | "chordDiagramsInScore"
   | "autoLetRing"
+  | "widestText"
   | "percussion"
   | "percussionDigest"
 >;
@@ -177,10 +180,27 @@ function constantsOf(
     hideTupletBracket: song.hideTupletBracket === true,
     chordDiagramsInScore: song.chordDiagramsInScore === true,
     autoLetRing: staff.track.autoLetRing === true,
+    widestText: carries.hasLongText ? widestTextOf(options) : WIDEST_TEXT,
     percussion: isPercussion ? { articulations: staff.track.percussionArticulations ?? [] } : undefined,
     percussionDigest: isPercussion ? carries.percussionDigest : "",
   };
 }
+
+/**
+ * Little more than half of the page, so that a text fits beside others. In steps: each width measures the bars of
+ * a track with long texts anew.
+ */
+function widestTextOf(options: EngraveOptions): number {
+  if (options.layoutMode === "horizontal") return WIDEST_TEXT;
+  const page = options.width / pixelsPerSpace(options) - 2 * options.metrics.pageMargin;
+  return clamp(10 * Math.floor(0.06 * page), 20, WIDEST_TEXT);
+}
+
+/** As wide as a text ever gets before it takes another line, in staff spaces. */
+const WIDEST_TEXT = 70;
+
+/** Letters that fit in any line. */
+const SHORT_TEXT = 16;
 
 function trackStavesOf(staves: readonly EngraveStaff[], trackIndex: number): TrackStaves {
   const kinds = new Set(staves.filter((staff) => staff.trackIndex === trackIndex).map((staff) => staff.kind));
@@ -300,6 +320,7 @@ interface TrackCarries {
   /** Accidentals of the track's own key, undefined before it sets one. */
   readonly keys: readonly (number | undefined)[];
   readonly percussionDigest: string;
+  readonly hasLongText: boolean;
 }
 
 /** The same record for as long as the track record stays the same. */
@@ -316,6 +337,7 @@ const resolveTrackCarries = remember(
       similes,
       keys: inheritedStaffKeys(bars),
       percussionDigest: isPercussion ? percussionDigest(percussionArticulations) : "",
+      hasLongText: hasBeat(bars, ({ text }) => text !== undefined && text.length > SHORT_TEXT),
     };
   },
 );
@@ -357,7 +379,7 @@ export function barContextKey(context: StaffBarContext): string {
     flag(context.isFirstBar, "1");
   return `${timeSignature.numerator}/${timeSignature.denominator}|${
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
-  }|${context.tiedNoteDisplay}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
+  }|${context.tiedNoteDisplay}|${context.widestText}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
     context.staffKind
   }:${context.trackStaves}:${clefsKey(context.clefs)}:${context.percussionDigest}|${masterBar.key}|${
     flags + dynamicsKey(context)

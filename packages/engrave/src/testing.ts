@@ -33,6 +33,7 @@ export const effectContext = (staffKind: StaffKind): EffectContext => ({
   hideDynamics: false,
   chordDiagramsInScore: false,
   autoLetRing: false,
+  widestText: 70,
   previousDynamics: undefined,
   leadingDynamics: undefined,
   clefs: undefined,

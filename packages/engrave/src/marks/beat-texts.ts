@@ -95,15 +95,12 @@ function chordBlock(chord: Chord, context: EffectContext, metrics: EngraveMetric
   return hasName || showsDiagram(chord) ? { ...name, diagram: chord } : undefined;
 }
 
-/** A longer text takes several lines: it must fit between the margins of any paper. Staff spaces. */
-const WIDEST_LINE = 70;
-
 /** What a beat carries, in drawing order. */
 function blocksOf(beat: BeatModel, context: EffectContext, metrics: EngraveMetrics): Block[] {
   const blocks: Block[] = [];
   if (drawsOnStaves("standard", context)) {
     if (beat.text?.trim() && !repeatsLabel(beat.text, beat)) {
-      const lines = wrapLine(beat.text, metrics.beatTextSize, WIDEST_LINE, metrics);
+      const lines = wrapLine(beat.text, metrics.beatTextSize, context.widestText, metrics);
       const text = textBlock("beatText", lines, metrics.beatTextSize, "left");
       blocks.push({ ...text, lineGap: metrics.lyricsLineGap });
     }

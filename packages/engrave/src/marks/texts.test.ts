@@ -27,15 +27,15 @@ test.each<[string, Parameters<typeof withFields>[1]]>([
   expect(next.x - long.x).toBeGreaterThan(LONG.length * 0.5 * long.size);
 });
 
-test("a text that is wider than any paper takes several lines", () => {
+test.each([110, 60])("a text that is wider than the page takes several lines: %i", (width) => {
   const words = "let it ring, then mute with the palm of the hand and go on ".repeat(4);
   const items = drawn(withFields(song("w | w"), { "tracks[0].bars[0].voices[0].beats[0].text": words }), {
-    width: 110,
+    width,
   });
   const lines = items.filter((item): item is TextPrimitive => item.kind === "text" && item.text.length > 20);
   expect(lines.map((line) => line.text).join(" ")).toBe(words.trim());
   expect(lines.length).toBeGreaterThan(1);
-  for (const line of lines) expect(line.x + widthOf(line.text)).toBeLessThan(110);
+  for (const line of lines) expect(line.x + widthOf(line.text)).toBeLessThan(width);
   const tempo = items.find((item) => item.kind === "text" && item.text.includes("120")) as TextPrimitive;
   expect(tempo.y).toBeLessThan(lines[0]!.y);
 });

@@ -39,6 +39,8 @@ export interface StaffBarContext {
   readonly hideTupletBracket: boolean;
   readonly chordDiagramsInScore: boolean;
   readonly autoLetRing: boolean;
+  /** A wider text takes several lines. Staff spaces. */
+  readonly widestText: number;
   /** Undefined before the staff's first note. */
   readonly previousDynamics: CarriedDynamics | undefined;
   /** How loud another staff of the instrument plays that leads this one; undefined where it doesn't matter. */

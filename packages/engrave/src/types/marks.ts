@@ -44,6 +44,7 @@ export type EffectContext = Pick<
   | "hideDynamics"
   | "chordDiagramsInScore"
   | "autoLetRing"
+  | "widestText"
   | "previousDynamics"
   | "leadingDynamics"
   | "clefs"
