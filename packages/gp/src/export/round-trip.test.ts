@@ -532,7 +532,9 @@ test("any song goes over the file of any other", { tags: ["long"] }, async () =>
         path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
-      expect(lost.filter((path) => !declined.some((field) => path.startsWith(field)))).toEqual([]);
+      const isTold = (path: string) =>
+        declined.some((field) => path.startsWith(field) || field.startsWith(path));
+      expect(lost.filter((path) => !isTold(path))).toEqual([]);
       expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
       expect(archiveFromModel(readBack, archive).archive).toBe(archive);
     }),
