@@ -24,6 +24,6 @@ export type {
   SoundingAddress,
 } from "./sequence-document.ts";
 export { playedTime, songPerformance } from "./song-performance.ts";
-export { countInAt, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
+export { countInAt, graceTracksBefore, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
 export { tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";

@@ -20,6 +20,7 @@ export class SequenceScheduler {
   readonly #trackBends = new Map<number, number>();
   /** Before it only grace notes sound: those that lead to where playing begins. */
   #start = 0;
+  #silentTracks: ReadonlySet<number> = new Set();
 
   constructor(document: SequenceDocument, options: { readonly lookaheadSeconds?: number } = {}) {
     this.#upcoming = new Upcoming(document.events, options.lookaheadSeconds);
@@ -46,11 +47,12 @@ export class SequenceScheduler {
       .filter(({ messages }) => messages.length > 0);
   }
 
-  /** Ends the voices that sound, and forgets them. */
-  release(): readonly EngineMessage[] {
-    const voices = [...this.#live.values()];
-    this.#live.clear();
-    return voices.map(({ poolVoiceId: voiceId }) => ({ kind: "noteOff", voiceId }));
+  /** Ends the voices that sound, and forgets them. With tracks, only theirs: they start no others from then on. */
+  release(tracks?: ReadonlySet<number>): readonly EngineMessage[] {
+    const voices = [...this.#live].filter(([, { trackIndex }]) => !tracks || tracks.has(trackIndex));
+    for (const [id] of voices) this.#live.delete(id);
+    if (tracks) this.#silentTracks = tracks;
+    return voices.map(([, { poolVoiceId: voiceId }]) => ({ kind: "noteOff", voiceId }));
   }
 
   /**
@@ -60,6 +62,7 @@ export class SequenceScheduler {
   reset(position: number, floor?: number, leadIn = 0): void {
     this.#live.clear();
     this.#trackBends.clear();
+    this.#silentTracks = new Set();
     this.#start = startFor(position, floor);
     this.#upcoming.reset(Math.min(this.#start, position - leadIn));
   }
@@ -111,8 +114,8 @@ export class SequenceScheduler {
   }
 
   #noteOn(event: NoteOnEvent): readonly EngineMessage[] {
-    if (this.#isBeforeStart(event)) return [];
     const { voiceId, trackIndex, key: midiKey, velocity } = event;
+    if (this.#isBeforeStart(event) || this.#silentTracks.has(trackIndex)) return [];
     const voice: LiveVoice = {
       trackIndex,
       poolVoiceId: `${trackIndex}:${voiceId}`,

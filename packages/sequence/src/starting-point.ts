@@ -50,3 +50,14 @@ export function trackSoundsAt({ tracks, events }: SequenceDocument, time: number
 /** The last marker at or before a time; −1 when there is none. */
 export const markerIndexAt = (markers: readonly SequenceMarker[], time: number): number =>
   leadingCount(markers, ({ at }) => at <= time) - 1;
+
+/** The tracks whose grace notes sound in the last seconds before a time. Drums are left out: nothing ends for them. */
+export function graceTracksBefore({ events }: SequenceDocument, time: number, seconds: number): Set<number> {
+  const tracks = new Set<number>();
+  for (let index = leadingCount(events, ({ at }) => at < time - seconds); index < events.length; index += 1) {
+    const event = events[index]!;
+    if (event.at >= time) break;
+    if (event.kind === "noteOn" && event.source.address.isGrace) tracks.add(event.trackIndex);
+  }
+  return tracks;
+}

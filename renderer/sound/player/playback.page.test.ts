@@ -195,8 +195,8 @@ test("playing from a beat leaves the one before silent, and takes the sound that
 });
 
 /** Four quarters, with a grace note before one of them. */
-const withGrace = (beatIndex: number): SongModel =>
-  withFields(song("q q q q"), {
+const withGrace = (beatIndex: number, others = ""): SongModel =>
+  withFields(song(`q q q q${others}`), {
     [`tracks[0].bars[0].voices[0].beats[${beatIndex}].grace`]: {
       type: "beforeBeat",
       duration: "eighth",
@@ -218,6 +218,18 @@ test("a grace note is heard where playing begins with its beat, and in every rou
   port.play();
   pass(2.9);
   expect(engine.times("noteOn").slice(0, 8)).toEqual([0, 0.063, 0.563, 1, 1.063, 1.563, 2, 2.063]);
+});
+
+test("a grace note that leads to a loop takes nothing from the other tracks", () => {
+  const port = playerOf(withGrace(0, "\npiano: h. e t t t t"));
+  port.setRange({ start: at(0, 0), end: at(0, 3) });
+  port.play();
+  pass(4.2);
+  const piano = engine.sent.filter(
+    (message) => message.kind === "noteOn" && message.voiceId.startsWith("1:"),
+  );
+  const times = piano.map((message) => Math.round((message.at - piano[0]!.at) * 1000) / 1000);
+  expect(times.slice(0, 7)).toEqual([0, 1.5, 1.75, 1.813, 1.875, 1.938, 2]);
 });
 
 test("a song that begins with a grace note is counted in to its first beat, and Stop leads back there", () => {

@@ -1,4 +1,5 @@
 import {
+  graceTracksBefore,
   LOOKAHEAD_SECONDS,
   MetronomeTicker,
   markerIndexAt,
@@ -33,11 +34,23 @@ const SAME_PLACE_SECONDS = 0.0001;
 /** So much of the song may come late, after a page stood still. What comes later is left out, not played all at once. */
 const LONGEST_DELAY_SECONDS = 0.25;
 
+/** What hands over a song once, or one round of a range. */
+interface Round {
+  readonly scheduler: SequenceScheduler;
+  readonly metronome: MetronomeTicker;
+}
+
+const roundOf = (document: SequenceDocument): Round => ({
+  scheduler: new SequenceScheduler(document),
+  metronome: new MetronomeTicker(document.beatGrid),
+});
+
 /** Hands the engine what the song sounds next. */
 export class SoundAhead {
   readonly #document: SequenceDocument;
-  readonly #scheduler: SequenceScheduler;
-  readonly #metronome: MetronomeTicker;
+  #round: Round;
+  /** The round before, which sounds to its end beside the grace notes that lead to the next one. */
+  #ending: Round | null = null;
   #engine: MessageEngine | null = null;
   /** Nothing before it sounds. */
   #floor = 0;
@@ -48,8 +61,7 @@ export class SoundAhead {
 
   constructor(document: SequenceDocument) {
     this.#document = document;
-    this.#scheduler = new SequenceScheduler(document);
-    this.#metronome = new MetronomeTicker(document.beatGrid);
+    this.#round = roundOf(document);
   }
 
   /** How many seconds before a place the grace notes of its beat begin. */
@@ -63,6 +75,7 @@ export class SoundAhead {
     // What began with this beat is struck again; the beat before stays silent.
     const start = Math.max(range?.start ?? 0, this.#beatAt(position)?.at ?? 0);
     this.#goTo(position, start, engine, engineTime);
+    this.#ending = null;
     this.#end = position;
     this.#engine = engine;
     this.#isRoundAhead = false;
@@ -70,14 +83,14 @@ export class SoundAhead {
 
   /** The playhead has gone back from the end of its range to the start. */
   startRound(playhead: Playhead, range: PlaybackRange): void {
-    if (!this.#isRoundAhead) this.restart({ ...playhead, position: range.start });
+    if (!this.#isRoundAhead || this.#ending) this.restart({ ...playhead, position: range.start });
     else this.#end -= range.end - range.start;
     this.#isRoundAhead = false;
   }
 
   /** To be called at every step of the playback. */
   advance(playhead: Playhead, isMetronomeOn: boolean): void {
-    const { engine, engineTime, position, speed, range } = playhead;
+    const { engine, position, speed, range } = playhead;
     const isLate = position > this.#end + LONGEST_DELAY_SECONDS;
     // An engine that comes before the music begins gets its first beat, not the one before.
     const from = this.#engine ? position : Math.max(position, this.#end);
@@ -85,18 +98,33 @@ export class SoundAhead {
       this.restart({ ...playhead, position: from });
     if (!engine) return;
     this.#end = position + LOOKAHEAD_SECONDS * speed;
-    const roundEnd = range ? this.#roundEndOf(range) : Number.POSITIVE_INFINITY;
-    if (!this.#isRoundAhead) this.#handOver(engine, playhead, isMetronomeOn, roundEnd);
-    if (!range || range.start >= range.end || this.#end < roundEnd) return;
-    // Begun only when this round is over, the next one would come late.
-    if (!this.#isRoundAhead) this.#beginRound(engine, range, engineTime + (roundEnd - position) / speed);
-    const inNextRound = { ...playhead, position: position - (range.end - range.start) };
-    this.#handOver(engine, inNextRound, isMetronomeOn, roundEnd);
+    if (range && range.start < range.end) this.#advanceInRounds(engine, playhead, range, isMetronomeOn);
+    else this.#handOver(this.#round, engine, playhead, isMetronomeOn, range?.end);
   }
 
-  /** The grace notes that lead to the start of the range take their time from its end. */
-  #roundEndOf({ start, end }: PlaybackRange): number {
-    return end - Math.min(this.leadInAt(start), (end - start) / 2);
+  /** The next round is begun ahead of time: when the last one is over, it would come late. */
+  #advanceInRounds(
+    engine: MessageEngine,
+    playhead: Playhead,
+    { start, end }: PlaybackRange,
+    isMetronomeOn: boolean,
+  ): void {
+    const { engineTime, position, speed } = playhead;
+    const timeOf = (place: number) => engineTime + (place - position) / speed;
+    const leadIn = Math.min(this.leadInAt(start), (end - start) / 2);
+    const nextBegin = end - leadIn;
+    if (!this.#isRoundAhead) {
+      this.#handOver(this.#round, engine, playhead, isMetronomeOn, nextBegin);
+      if (this.#end < nextBegin) return;
+      this.#beginRound(engine, start, leadIn, timeOf(nextBegin));
+    }
+    if (this.#ending) this.#handOver(this.#ending, engine, playhead, isMetronomeOn, end);
+    if (this.#ending && this.#end >= end) {
+      engine.handleMessages(this.#ending.scheduler.release(), timeOf(end));
+      this.#ending = null;
+    }
+    const inNextRound = { ...playhead, position: position - (end - start) };
+    this.#handOver(this.#round, engine, inNextRound, isMetronomeOn, nextBegin);
   }
 
   #beatAt(position: number): SequenceMarker | undefined {
@@ -104,28 +132,33 @@ export class SoundAhead {
     return markers[markerIndexAt(markers, position + SAME_PLACE_SECONDS)];
   }
 
-  #beginRound(engine: MessageEngine, { start }: PlaybackRange, atTime: number): void {
-    engine.handleMessages(this.#scheduler.release(), atTime);
+  /** The tracks whose grace notes lead to the start of the range take their time from its end; the others sound on. */
+  #beginRound(engine: MessageEngine, start: number, leadIn: number, atTime: number): void {
+    const graceTracks = graceTracksBefore(this.#document, start, leadIn + SAME_PLACE_SECONDS);
+    engine.handleMessages(this.#round.scheduler.release(graceTracks), atTime);
+    this.#ending = this.#round;
+    this.#round = roundOf(this.#document);
     this.#goTo(start, start, engine, atTime);
     this.#isRoundAhead = true;
   }
 
   #goTo(position: number, start: number, engine: MessageEngine | null, atTime: number): void {
     this.#floor = start - SAME_PLACE_SECONDS;
-    this.#scheduler.reset(position, this.#floor, this.leadInAt(position) + SAME_PLACE_SECONDS);
-    this.#metronome.reset(position, this.#floor);
+    this.#round.scheduler.reset(position, this.#floor, this.leadInAt(position) + SAME_PLACE_SECONDS);
+    this.#round.metronome.reset(position, this.#floor);
     engine?.handleMessages(trackSoundsAt(this.#document, position), atTime);
   }
 
   #handOver(
+    { scheduler, metronome }: Round,
     engine: MessageEngine,
     { engineTime, position, speed }: Playhead,
     isMetronomeOn: boolean,
-    roundEnd: number,
+    end = Number.POSITIVE_INFINITY,
   ): void {
-    if (!isMetronomeOn) this.#metronome.reset(position, Math.max(position, this.#floor));
-    const ceiling = roundEnd - SAME_PLACE_SECONDS;
-    for (const player of isMetronomeOn ? [this.#scheduler, this.#metronome] : [this.#scheduler]) {
+    const ceiling = end - SAME_PLACE_SECONDS;
+    if (!isMetronomeOn) metronome.reset(position, Math.max(position, this.#floor));
+    for (const player of isMetronomeOn ? [scheduler, metronome] : [scheduler]) {
       for (const { messages, atTime } of player.advance(position, engineTime, speed, ceiling)) {
         engine.handleMessages(messages, atTime);
       }
