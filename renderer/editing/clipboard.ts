@@ -4,6 +4,7 @@ import { clearError, getTranslator, showError, windowStore } from "../state/inde
 import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
+import { withoutSelectedSimiles } from "./similes.ts";
 import { editResult, forEachBeatInRange } from "./steps.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
@@ -15,14 +16,14 @@ export async function cut(): Promise<void> {
     scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
 }
 
-/** Leaves rests where there were the notes that copying takes: the second half of cutting, after the copy has succeeded. */
+/** Leaves rests where there was the music that copying takes: the second half of cutting, after the copy has succeeded. */
 export const clearBeats = (): EditCommand => (state) => {
   const rest = (beat: BeatModel) => (beat.notes.length > 0 || beat.deadSlapped ? toRestBeat(beat) : beat);
   const cleared = selectedVoices(state).reduce(
     (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
     state.model,
   );
-  return editResult(state, cleared, "command.cut");
+  return editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
 };
 
 /**

@@ -37,6 +37,7 @@ import {
 import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
+import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
 import { changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
 import { lastGraceNote, soundStart } from "./ties.ts";
 
@@ -147,12 +148,12 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
 
 /**
  * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice that is but
- * a rest goes itself.
+ * a rest goes itself, and so does the sign of a bar that repeats others.
  */
 export const deleteNote = (): EditCommand => (state) => {
   if (!isCollapsed(state.selection)) return deleteBeatsInRange(state);
   if (state.selection.focus.isGrace) return deleteGrace()(state);
-  return deleteNoteAtCursor(state) ?? deleteSilentVoice(state);
+  return deleteNoteAtCursor(state) ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
 
 /** Removes the note on the cursor's string, or the whole chord on tracks without strings. */
@@ -171,9 +172,12 @@ function deleteNoteAtCursor(state: EditState): CommandResult | null {
   );
 }
 
-/** Makes rests of all selected beats. */
-const deleteBeatsInRange = (state: EditState): CommandResult | null =>
-  forEachBeatInRange(state, "command.deleteSelection", asRest);
+/** Makes rests of all selected beats, and of what bars repeat there. */
+function deleteBeatsInRange(state: EditState): CommandResult | null {
+  const label = "command.deleteSelection";
+  const deleted = forEachBeatInRange(state, label, asRest)?.model ?? state.model;
+  return editResult(state, withoutSelectedSimiles(state, deleted), label);
+}
 
 export const deleteNoteAt =
   (address: BeatAddress, noteIndex: number): EditCommand =>

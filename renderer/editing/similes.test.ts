@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
 import { insertBeat, setDynamics } from "./beats.ts";
-import { setFret } from "./notes.ts";
+import { clearBeats } from "./clipboard.ts";
+import { deleteNote, setFret } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
 import { setSimileMark } from "./similes.ts";
 import { togglePalmMute } from "./techniques.ts";
@@ -41,6 +42,8 @@ test.each<[string, string, number, EditCommand, string]>([
     "w | +simileMark=simple w+isPalmMute",
   ],
   ["the mark taken away", `w@1:1 | ${one} | ${one}`, 1, setSimileMark(null), "w@1:1 | rw | w@1:1"],
+  ["the mark deleted", `w@1:1 | ${one} | ${one}`, 1, deleteNote(), "w@1:1 | rw | w@1:1"],
+  ["the mark cut", `w@1:1 | ${one} | ${one}`, 1, clearBeats(), "w@1:1 | rw | w@1:1"],
   ["other dynamics", `w | ${one}`, 1, setDynamics("p"), `w | ${one}+dynamics=p`],
   [
     "beats pushed into it",

@@ -2,9 +2,11 @@ import {
   type BarModel,
   type EditCommand,
   type EditedBar,
+  type EditState,
   editedBars,
   mapRecords,
   type NoteModel,
+  normalizeRange,
   noteIdentityKey,
   notesOfBar,
   repeatedBarIndex,
@@ -30,6 +32,16 @@ export const setSimileMark =
     if (!result || mark) return result;
     return editResult(state, withOwnNotes(result.model, state.model, trackIndex, [barIndex]), result.label);
   };
+
+/** The song in which the selected bars repeat no others any more. All else goes on to play what it did before. */
+export function withoutSelectedSimiles({ model, selection }: EditState, song: SongModel): SongModel {
+  const { trackIndex, startBarIndex, endBarIndex } = normalizeRange(selection);
+  const { bars = [] } = model.tracks[trackIndex] ?? {};
+  const marked = [...bars.keys()].filter(
+    (index) => index >= startBarIndex && index <= endBarIndex && bars[index]!.simileMark,
+  );
+  return marked.length > 0 ? withOwnNotes(song, model, trackIndex, marked) : song;
+}
 
 type Bars = readonly BarModel[];
 
