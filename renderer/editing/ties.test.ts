@@ -11,8 +11,10 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { deleteBeat, insertBeat, setBeatText, setDuration } from "./beats.ts";
+import { extractBeats } from "./clipboard-payload.ts";
 import { removeGrace, setGraceFret } from "./grace-notes.ts";
 import { deleteNote, setFret, setNotePitch } from "./notes.ts";
+import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
 import { cursor } from "./testing/edited.ts";
 
@@ -35,6 +37,13 @@ test.each<[string, string, number, EditCommand, string]>([
   ],
   ["without its note a tied one is struck", "q@1:5 q@1:5~ ~q@1:5", 1, deleteNote(), "q@1:5 rq q@1:5"],
   ["without its beat too", "q@1:5 q@1:5~ ~q@1:5", 1, deleteBeat(), "q@1:5 q@1:5"],
+  [
+    "and when another note is pasted over it",
+    "q@1:5~ ~q@1:5",
+    0,
+    pasteBeats(extractBeats(song("q@1:7"), cursor(0))!),
+    "q@1:7 q@1:5",
+  ],
   ["a rest that comes between ends the sound", "q@1:5~ ~q@1:5", 1, insertBeat("quarter"), "q@1:5 rq q@1:5"],
   ["as does an empty bar", "w@1:5~ | ~w@1:5~ | ~w@1:5", 0, insertBar(), "w@1:5 | rw | w@1:5~ | ~w@1:5"],
   [

@@ -141,7 +141,8 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
 
 /**
  * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
- * pitch. It is struck again when that note is gone or a rest came between, and when it got another fret itself. The very
+ * pitch. It is struck again when that note is gone, made way for a different one or a rest came between, and when it got
+ * another fret itself. The very
  * same song when all ties hold.
  */
 export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = heldOrStruck): SongModel =>
@@ -202,7 +203,7 @@ function heldOrStruck(
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  { old, gone, arrived, oldPlaceOf }: TrackChange,
+  { old, gone, arrived, oldPlaceOf, isRemoved }: TrackChange,
 ): NoteModel {
   const struck = struckAnew(note);
   const source = tieSource(bars, place, note);
@@ -232,7 +233,8 @@ function heldOrStruck(
   const successor = isSourceNew
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
-  return successor ? withSoundOf(note, successor) : struck;
+  const held = successor && withSoundOf(note, successor);
+  return held && (held === note || !isRemoved(oldSource.place)) ? held : struck;
 }
 
 /** The note without its tie, and without a bend that only went on with the one before. */

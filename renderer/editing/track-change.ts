@@ -5,6 +5,7 @@ import {
   editedBars,
   LINK_REACH_BARS,
   mapList,
+  placeAfter,
   type SongModel,
 } from "@quavrelle/model";
 
@@ -24,6 +25,8 @@ export interface TrackChange {
   readonly arrived: Set<BeatModel>;
   /** Where a beat stood before; undefined for those that arrived. */
   oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
+  /** Whether the edit took out the beat that stood there, rather than change it. */
+  isRemoved(oldPlace: PlaceInTrack): boolean;
 }
 
 /** A beat in one voice of a track. */
@@ -40,7 +43,8 @@ export function trackChange(
   trackIndex: number,
 ): TrackChange | null {
   const track = after.tracks[trackIndex]!;
-  const oldTrack = before.tracks[moved.tracks ? moved.tracks[trackIndex]! : trackIndex];
+  const oldIndex = moved.tracks ? moved.tracks[trackIndex]! : trackIndex;
+  const oldTrack = before.tracks[oldIndex];
   if (!oldTrack || oldTrack === track) return null;
   const [old, { bars }] = [oldTrack.bars, track];
   const edited = editedBars(before, after, moved, trackIndex);
@@ -61,6 +65,7 @@ export function trackChange(
       if (place.barIndex < end) return places.get(beat);
       return { ...place, barIndex: place.barIndex + old.length - bars.length };
     },
+    isRemoved: (place) => placeAfter(moved, { ...place, trackIndex: oldIndex }).beatIndex < 0,
   };
 }
 
