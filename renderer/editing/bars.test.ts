@@ -58,5 +58,7 @@ test("a clef belongs to one bar of one staff, and the treble clef is not stored"
   expect(edited(piano, at(1), setClef("c3"))?.model).toEqual(song("piano: w | +clef=c3 w\nstaff: w | w"));
   expect(edited(piano, at(1), setClef("c3"), setClef("g2"))?.model).toStrictEqual(piano);
   expect(edited(piano, at(1), setClef("g2"))).toBeNull();
+  expect(edited("drums: w", at(0), setClef("g2"))?.model).toEqual(song("drums: +clef=g2 w"));
+  expect(edited("drums: w", at(0), setClef("neutral"))).toBeNull();
   expect(edited(piano, at(1), setBarNumberDisplay(null))).toBeNull();
 });

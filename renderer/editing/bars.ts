@@ -24,6 +24,7 @@ import {
   type SystemBreakScope,
   type TimeSignature,
   updateTrackGroup,
+  usualClef,
   type VoiceModel,
   voiceTotalTicks,
   withField,
@@ -212,8 +213,13 @@ const setBarField =
   (state) =>
     changeFocusedBar(state, label, (bar) => withField(bar, field, value));
 
-export const setClef = (clef: Clef): EditCommand =>
-  setBarField("clef", clef === "g2" ? null : clef, "command.clef");
+export const setClef =
+  (clef: Clef): EditCommand =>
+  (state) => {
+    const track = state.model.tracks[state.selection.focus.trackIndex];
+    const isUsual = track !== undefined && clef === usualClef(track);
+    return setBarField("clef", isUsual ? null : clef, "command.clef")(state);
+  };
 
 export const setClefOttava = (ottava: Ottava | null): EditCommand =>
   setBarField("clefOttava", ottava, "command.ottava");

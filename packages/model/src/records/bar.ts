@@ -9,7 +9,7 @@ export interface BarModel {
   readonly simileMark?: SimileMark;
   /** Relative width of the bar. Absent: 1. */
   readonly displayScale?: number;
-  /** Stored on every bar, not inherited. Absent: "g2", the treble clef. */
+  /** Stored on every bar, not inherited. Absent: the usual clef of the track, treble but for drums. */
   readonly clef?: Clef;
   readonly clefOttava?: Ottava;
   /** Ascending by position. Over the whole track the marks alternate, "down" first. */
