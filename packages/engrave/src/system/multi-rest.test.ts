@@ -46,6 +46,11 @@ test.each<[string, object, string]>([
   ["a fermata", { [master(3, "fermata")]: [{ offset: 0, type: "medium" }] }, "1-3 5-8"],
   ["a jump", { [master(3, "directions")]: ["daCapo"] }, "1-3 5-8"],
   ["an ending", { [master(3, "alternateEndings")]: [1] }, "1-3 5-8"],
+  [
+    "an ending of several bars",
+    { [master(3, "alternateEndings")]: [1], [master(5, "repeatEnd")]: { count: 2 } },
+    "1-3 7-8",
+  ],
   ["a pedal", { [bar(3, "sustainPedals")]: [{ position: 0, type: "down" }] }, "1-3 5-8"],
   ["a new key of the track", { [bar(3, "keySignature")]: { accidentals: 2, mode: "major" } }, "1-3 5-8"],
   ["a new key of the song", { [master(3, "keySignature")]: { accidentals: 2, mode: "major" } }, "1-3 5-8"],

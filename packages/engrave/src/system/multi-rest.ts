@@ -13,6 +13,7 @@ import {
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { emitDigits } from "../bar/signatures.ts";
 import { glyph } from "../draw.ts";
+import { resolveEndings } from "../marks/volta.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BarRange } from "../options.ts";
 import { staffCenter } from "../staves.ts";
@@ -28,6 +29,7 @@ export function resolveMultiRest(song: SongModel, staves: readonly EngraveStaff[
   const keys = tracks.map((track) => resolveTrackKeys(masterBars, track));
   const tempoChanges = tempoChangesOf(song);
   const metreChanges = metreChangesOf(song);
+  const endings = resolveEndings(masterBars);
   const groups: MultiRestGroup[] = [];
   let start: number | undefined;
   const close = (lastBar: number) => {
@@ -36,6 +38,7 @@ export function resolveMultiRest(song: SongModel, staves: readonly EngraveStaff[
   };
   for (const [bar, masterBar] of masterBars.entries()) {
     const fits =
+      !endings[bar] &&
       !hasMarks(masterBar) &&
       !metreChanges[bar] &&
       tracks.every((track, index) => canHide(track, keys[index]!, bar));
@@ -135,8 +138,7 @@ const isSameKey = (a: KeySignature, b: KeySignature): boolean =>
 
 /** Whether a bar carries marks that must not be drawn over a rest of several bars. */
 const hasMarks = (bar: MasterBarModel): boolean =>
-  Boolean(bar.alternateEndings || bar.isFreeTime || bar.isAnacrusis || bar.section) ||
-  Boolean(bar.fermata?.length || bar.directions?.length);
+  Boolean(bar.isFreeTime || bar.isAnacrusis || bar.section || bar.fermata?.length || bar.directions?.length);
 
 /** Whether a bar ends in a line that must be seen. */
 const endsPassage = ({ repeatEnd, isDoubleBar, barLineRight = "regular" }: MasterBarModel): boolean =>
