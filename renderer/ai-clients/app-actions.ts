@@ -9,11 +9,12 @@ import {
   gpExportFilter,
   gpVersionAt,
   midiExportFilter,
+  previewGpExportWarnings,
   saveOpenDocument,
   showDocument,
   wavExportFilter,
 } from "../files/index.ts";
-import { audioRenderRequest } from "../sound/index.ts";
+import { audioRenderRequest, heardSong } from "../sound/index.ts";
 import { getTranslator, playbackStore } from "../state/index.ts";
 import {
   type AppAction,
@@ -22,7 +23,7 @@ import {
   type ReplaceAction,
   refused,
 } from "./plans/plan.ts";
-import { someOf, unfilledBars } from "./reading.ts";
+import { describeWarning, someOf, unfilledBars } from "./reading.ts";
 import { messageOf } from "./tool-error.ts";
 
 /** Why the action can't be carried out as things are; null when nothing stands in its way. */
@@ -111,13 +112,18 @@ function replaceCurrentDocument({ song, leftOut }: ReplaceAction): AppActionResu
 }
 
 async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
-  const { model, gpSeed } = scoreStore.getState();
-  const seed = gpSeed ?? (action.overwrite ? await gpVersionAt(action.path, model) : null);
-  return writeExportBytes(action, ".gp", await encodeGpExport(model, seed), gpExportFilter());
+  const song = heardSong();
+  const seed =
+    scoreStore.getState().gpSeed ?? (action.overwrite ? await gpVersionAt(action.path, song) : null);
+  const written = await writeExportBytes(action, ".gp", await encodeGpExport(song, seed), gpExportFilter());
+  const warnings = (await previewGpExportWarnings(song, seed)).map(describeWarning);
+  if (!written.ok || warnings.length === 0) return written;
+  const loss = warnings.map(({ message }) => message).join(" ");
+  return { ...written, message: `${written.message}. ${loss}`, data: { ...written.data, warnings } };
 }
 
 function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {
-  return writeExportBytes(action, "MIDI", encodeMidiExport(scoreStore.getState().model), midiExportFilter());
+  return writeExportBytes(action, "MIDI", encodeMidiExport(heardSong()), midiExportFilter());
 }
 
 /** Renders the song as it plays. Ends early, without a file, when nobody waits for it any more. */

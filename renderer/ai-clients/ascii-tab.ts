@@ -14,7 +14,7 @@ import {
   trackKind,
   tuningNoteNames,
 } from "@quavrelle/model";
-import { type BarRange, countNotes, missingTrackText } from "./reading.ts";
+import { type BarRange, countNotes, missingBarsText, missingTrackText } from "./reading.ts";
 
 /*
  * Some bars of a track as plain characters. Clients take the text apart, so each character has its place.
@@ -23,13 +23,12 @@ import { type BarRange, countNotes, missingTrackText } from "./reading.ts";
 const MAX_COLUMNS = 76;
 
 /** Tablature for string tracks, a list of beats for all others. */
-export function renderAsciiTab(song: SongModel, { trackIndex, fromBar, toBar }: BarRange): string {
-  const track = song.tracks[trackIndex];
-  if (!track) return missingTrackText(song, trackIndex);
-  const { length: barCount } = track.bars;
-  const to = Math.min(toBar, barCount - 1);
-  if (fromBar > to) return `track ${trackIndex} has no bars ${fromBar}-${toBar} (${barCount} bars in total)`;
-  const range = { trackIndex, fromBar, toBar: to };
+export function renderAsciiTab(song: SongModel, asked: BarRange): string {
+  const track = song.tracks[asked.trackIndex];
+  if (!track) return missingTrackText(song, asked.trackIndex);
+  const missing = missingBarsText(song, asked);
+  if (missing) return missing;
+  const range = { ...asked, toBar: Math.min(asked.toBar, track.bars.length - 1) };
   const render = trackKind(track) === "strings" ? renderStringSystems : renderNonStringBars;
   return `${renderHeader(song, track, range)}\n\n${render(song, track, range)}`;
 }

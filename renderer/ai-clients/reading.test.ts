@@ -71,6 +71,8 @@ test("a range of bars says how full they are, and what sounds", async () => {
     text: "no track at index 9 (valid: 0-1)",
     data: { trackIndex: 9, bars: [] },
   });
+  const behind = await client().call("getBarRange", { trackIndex: 1, fromBar: 5, toBar: 6 });
+  expect(behind.text).toBe("track 1 has no bars 5-6 (2 bars in total)");
 });
 
 test("a range of bars tells all that happens in them", async () => {

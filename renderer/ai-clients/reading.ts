@@ -153,13 +153,26 @@ export function barRangePayload(song: SongModel, { trackIndex, fromBar, toBar }:
     };
   });
   return {
-    text: `returned ${bars.length} bar(s) ${fromBar}-${last} of ${track.name} (track ${trackIndex})`,
+    text:
+      missingBarsText(song, { trackIndex, fromBar, toBar }) ??
+      `returned ${bars.length} bar(s) ${fromBar}-${last} of ${track.name} (track ${trackIndex})`,
     data: { trackIndex, trackName: track.name, kind: trackKind(track), bars },
   };
 }
 
 export const missingTrackText = ({ tracks }: SongModel, trackIndex: number): string =>
   `no track at index ${trackIndex} (valid: 0-${tracks.length - 1})`;
+
+/** Null when at least one of them is there. */
+export function missingBarsText(
+  { tracks }: SongModel,
+  { trackIndex, fromBar, toBar }: BarRange,
+): string | null {
+  const { length: count } = tracks[trackIndex]!.bars;
+  return fromBar < count
+    ? null
+    : `track ${trackIndex} has no bars ${fromBar}-${toBar} (${count} bars in total)`;
+}
 
 /** How full the first voice makes its bar, counted in beats of the time signature. */
 function fillOf(song: SongModel, trackIndex: number, barIndex: number) {
