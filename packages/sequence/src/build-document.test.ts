@@ -269,13 +269,18 @@ test.each([
     [47, 55, 63, 55, 47],
   ],
   [
+    "strike by strike through a roll",
+    "drums: h@1+tremoloPicking=quarter+dynamics=p+crescendo=crescendo h@1+dynamics=ff",
+    [47, 79, 111],
+  ],
+  [
     "the left hand, too",
     "piano: h+dynamics=p+crescendo=crescendo h+dynamics=p+crescendo=crescendo | w\nstaff: rq q rq q | w",
     [47, 59, 71, 83, 95, 95],
   ],
 ])("a hairpin leads %s", (_, text, velocities) => {
   const { events } = sequenceDocument(song(text));
-  const played = events.flatMap((event) => (event.kind === "noteOn" ? [midiVelocity(event.velocity)] : []));
+  const played = events.flatMap((event) => ("velocity" in event ? [midiVelocity(event.velocity)] : []));
   expect(played).toEqual(velocities);
 });
 

@@ -12,8 +12,11 @@ import {
 } from "@quavrelle/model";
 import type { BarGeometry } from "../time.ts";
 
-/** How loud a beat is played, as a place in `DYNAMICS`. Along a hairpin it lies between two of them. */
-export type LevelOf = (address: BeatAddress) => number;
+/**
+ * How loud a beat is played, as a place in `DYNAMICS`. Along a hairpin it lies between two of them, and a long note may
+ * be struck again some ticks later.
+ */
+export type LevelOf = (address: BeatAddress, later?: number) => number;
 
 /** A voice without a level of its own swells with the one that leads it. */
 export function dynamicLevels(song: SongModel, geometry: BarGeometry): LevelOf {
@@ -23,17 +26,18 @@ export function dynamicLevels(song: SongModel, geometry: BarGeometry): LevelOf {
       swellsOfVoice(song, geometry, trackIndex, voiceIndex),
     );
   });
-  return (address) => {
+  return (address, later = 0) => {
     const written = writtenLevel(song, address);
     const leader = leadingVoice(song, address);
     const own = swells[address.trackIndex]![address.voiceIndex]!;
     const led = swells[leader.trackIndex]![leader.voiceIndex]!;
     if (own.length === 0 && led.length === 0) return written;
     const tick = tickOf(song, geometry, address);
-    const swell = swellAt(own, tick) ?? swellAt(led, tick);
+    const swell = swellDuring(own, tick, tick + later) ?? swellDuring(led, tick, tick + later);
     // Dynamics of its own inside the hairpin hold.
     if (swell?.written !== written) return written;
-    return swell.from + ((swell.to - swell.from) * (tick - swell.start)) / (swell.end - swell.start);
+    const share = Math.min(1, (tick + later - swell.start) / (swell.end - swell.start));
+    return swell.from + (swell.to - swell.from) * share;
   };
 }
 
@@ -49,9 +53,10 @@ interface Swell {
   readonly next: LineBeat | undefined;
 }
 
-function swellAt(swells: readonly Swell[], tick: number): Swell | undefined {
-  const last = swells[leadingCount(swells, ({ start }) => start <= tick) - 1];
-  return last && tick < last.end ? last : undefined;
+/** The last hairpin that a note meets from its start to a later tick. */
+function swellDuring(swells: readonly Swell[], from: number, to: number): Swell | undefined {
+  const last = swells[leadingCount(swells, ({ start }) => start <= to) - 1];
+  return last && from < last.end ? last : undefined;
 }
 
 interface LineBeat {

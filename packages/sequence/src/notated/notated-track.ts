@@ -139,6 +139,7 @@ function writeVoice(
     if (beat.notes.length === 0) return;
     const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(placed, tempoAt);
     const level = levelOf(address);
+    const levelAt = (tick: number) => levelOf(address, tick - startTick);
     const bpm = tempoAt(startTick);
     const { accidentals } = keys[address.barIndex]!;
     const inOrder = strokeOrder(!isUpstroke(beat));
@@ -161,8 +162,8 @@ function writeVoice(
         tick < startTick + placed.playTicks ? bar : bars[barIndexAt(geometry, tick + TUPLET_GAP)]!;
       const strikes = origin
         ? (strikesOf.get(origin) ?? [])
-        : struckNotes(track, placedNote, ends, { lane, start, key, level, accidentals, bpm }).map((strike) =>
-            addTo(barAt(strike.start), strike),
+        : struckNotes(track, placedNote, ends, { lane, start, key, level, levelAt, accidentals, bpm }).map(
+            (strike) => addTo(barAt(strike.start), strike),
           );
       if (!origin) strikesOf.set(placedNote, strikes);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
@@ -228,6 +229,8 @@ function drawCurve(
 
 interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
   readonly level: number;
+  /** The level that a later strike has. */
+  readonly levelAt: (tick: number) => number;
   /** The key signature's. */
   readonly accidentals: number;
   readonly bpm: number;
@@ -238,7 +241,7 @@ function struckNotes(
   track: TrackModel,
   { note, placed, isHammerTarget, isPitchControlled, isRepeating }: PlacedNote,
   { tied, ringing }: SoundingEnds,
-  { lane, start, key, level, accidentals, bpm }: Struck,
+  { lane, start, key, level, levelAt, accidentals, bpm }: Struck,
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
@@ -262,7 +265,8 @@ function struckNotes(
     start: strike.start,
     length: Math.max(1, isRepeating ? soundingTicks(note, strike.length, bpm) : strike.length),
     key: strike.key,
-    velocity: strike.velocity,
+    velocity:
+      isRepeating && index > 0 ? noteVelocity(levelAt(strike.start), note, isHammerTarget) : strike.velocity,
     lane,
     source,
     articulation,
