@@ -86,20 +86,18 @@ test("the cursor on a chord that only sounds on stands around its stem", () => {
   expect(w).toBeLessThan(10);
 });
 
-test("the cursor on a rest has it in its middle", () => {
-  const { document } = marksOf(song("rw | q rq rh | w"), at(0));
+test.each([
+  ["a whole rest", "rw | q rq rh | w", at(0), "restWhole"],
+  ["a rest among notes", "rw | q rq rh | w", at(1, 1), "restQuarter"],
+  ["the sign for all rests of a silent bar", "3/4 rh rq | h.", at(0), "restWhole"],
+])("the cursor stands around %s", (_, notation, place, glyph) => {
+  const { document, cursor } = marksOf(song(notation), place);
   const rests = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
-    item.kind === "glyph" && item.glyph.startsWith("rest") ? [item] : [],
+    item.kind === "glyph" && item.glyph === glyph ? [item] : [],
   );
-  for (const [place, glyph] of [
-    [at(0), "restWhole"],
-    [at(1, 1), "restQuarter"],
-    [at(1, 2), "restHalf"],
-  ] as const) {
-    const { x, w } = marksOf(song("rw | q rq rh | w"), place).cursor!.beatRect;
-    const { left, right } = horizontalBounds(rests.find((rest) => rest.glyph === glyph)!);
-    expect(x + w / 2).toBeCloseTo((left + right) / 2, 0);
-  }
+  const { x, w } = cursor!.beatRect;
+  const { left, right } = horizontalBounds(rests[0]!);
+  expect(x + w / 2).toBeCloseTo((left + right) / 2, 0);
 });
 
 test("in every bar of a multi-bar rest the cursor stands on its sign", () => {

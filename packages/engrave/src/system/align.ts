@@ -233,7 +233,10 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
               middleX,
               pxPerSpace,
             )
-          : { columns: centreBarRest(columns[staff]!, middleX, pxPerSpace), hiddenBars: NO_HIDDEN_BARS }),
+          : {
+              columns: centreBarRest(columns[staff]!, own.emptyBarRest, middleX, pxPerSpace),
+              hiddenBars: NO_HIDDEN_BARS,
+            }),
         beams: own.beams,
         tuplets: own.tuplets,
         effects: own.effects,

@@ -159,16 +159,21 @@ function contentStart(needed: number, room: number, metrics: EngraveMetrics): nu
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
- * itself keeps its place: the rest begins with the bar.
+ * itself keeps its place: the rest begins with the bar. Where one sign stands for several rests, it is that of the rest
+ * which lasts there.
  */
 export function centreBarRest(
   columns: readonly PlacedColumn[],
+  isOneSign: boolean,
   middleX: number,
   pxPerSpace: number,
 ): readonly PlacedColumn[] {
-  const [only] = columns;
-  if (!only || columns.length > 1 || !isBarRest(only.column)) return columns;
-  return [{ ...only, restX: restStart(only, middleX, pxPerSpace) }];
+  const last = columns.at(-1)?.column;
+  if (!last || !(isOneSign || (columns.length === 1 && isBarRest(last)))) return columns;
+  const middle = columns.findLastIndex(({ column }) => column.tick <= (last.tick + last.ticks) / 2);
+  return columns.map((placed, index) =>
+    index === middle ? { ...placed, restX: restStart(placed, middleX, pxPerSpace) } : placed,
+  );
 }
 
 /** Where the column's first rest begins when it stands on the middle. */
