@@ -148,6 +148,8 @@ export class PedalboardEngine implements MessageEngine {
 
   async #letGo(): Promise<void> {
     const watch = this.#watch;
+    // Its pedals may still wait for a quiet moment to be built, in a page that is gone by then.
+    this.#sound?.rack.dispose();
     this.#starting = null;
     this.#sound = null;
     this.#watch = null;

@@ -116,6 +116,7 @@ export async function scoreOf(
     const position = step * STEP_SECONDS - PRE_ROLL_SECONDS;
     if (position > 0) listen(position);
   }
+  await engine.dispose();
   return score;
 }
 
