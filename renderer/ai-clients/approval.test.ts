@@ -249,9 +249,9 @@ test("long texts and long lists are cut", () => {
   expect(diff).toMatchObject({ truncated: true, changed: true, entries: { length: 40 } });
   const overview = (name: string) => ({ sentence: { key: "diff.changedBars", params: { name, count: 1 } } });
   expect(diff.entries.slice(0, 3)).toMatchObject([
-    { path: "artist" },
     overview(many.tracks[0]!.name),
     overview("Bass"),
+    { path: "artist" },
   ]);
 });
 

@@ -49,8 +49,8 @@ interface DiffSentence {
 
 /**
  * What differs between two versions of a song, for the user to look through. Other records that say the same are no
- * difference. The music comes last: where it has more changes than there is room for, each track first says how many of
- * its bars change.
+ * difference. The music comes last. Where there are more changes than room for them, nothing can hide behind the first: the
+ * list begins with how many bars of each track change.
  */
 export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff {
   /** Made in the end, for there may be many more than anybody sees. */
@@ -111,28 +111,24 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     if (!isTold && come.length > 0 && changes.length > count) omittedDetail = true;
   };
 
-  compare({ ...before, tracks: null }, { ...after, tracks: null }, []);
-  for (const index of tracks.gone)
-    changes.push(() => trackEntry(index, "diff.removed", before.tracks[index]!));
-  for (const index of tracks.come) changes.push(() => trackEntry(index, "diff.added", after.tracks[index]!));
+  for (const index of tracks.gone) changes.push(trackChange(index, "diff.removed", before.tracks[index]!));
+  for (const index of tracks.come) changes.push(trackChange(index, "diff.added", after.tracks[index]!));
+  const { length: tracksTold } = changes;
   const stayed = tracks.stayed.map(({ from, to }): Required<Step> => {
     const track = { old: before.tracks[from]!, now: after.tracks[to]!, changedBars: new Set<unknown>() };
     return { key: "tracks", index: to, number: to + 1, track };
   });
+  compare({ ...before, tracks: null }, { ...after, tracks: null }, []);
   for (const step of stayed)
     compare({ ...step.track.old, bars: null }, { ...step.track.now, bars: null }, [step]);
-  const { length: musicAt } = changes;
   for (const step of stayed) compare(step.track.old.bars, step.track.now.bars, [step, { key: "bars" }]);
 
   const truncated = changes.length > MAX_ENTRIES;
   if (truncated) {
-    const changed = stayed.filter(({ track }) => track.changedBars.size > 0);
-    const overview = changed.map(
-      ({ index, track }) =>
-        () =>
-          trackEntry(index, "diff.changedBars", track.now, track.changedBars.size),
-    );
-    changes.splice(musicAt, 0, ...overview);
+    const overview = stayed
+      .filter(({ track }) => track.changedBars.size > 0)
+      .map(({ index, track }) => trackChange(index, "diff.changedBars", track.now, track.changedBars.size));
+    changes.splice(tracksTold, 0, ...overview);
   }
   const entries = changes.slice(0, MAX_ENTRIES).map((make) => make());
   return { entries, truncated, omittedDetail, changed: entries.length > 0 };
@@ -160,24 +156,21 @@ interface ComparedTrack {
   readonly changedBars: Set<unknown>;
 }
 
-const trackEntry = (
-  index: number,
-  key: DiffSentence["key"],
-  { name }: TrackModel,
-  count = 1,
-): EditDiffEntry => {
-  const step = { key: "tracks", index, number: index + 1 };
-  const none = { kind: "none" } as const;
-  const sentence = { key, params: { name: harmless(name), count } };
-  return {
-    path: `${pathText([step])} ${key}`,
-    location: [],
-    field: fieldLabel(step),
-    before: none,
-    after: none,
-    sentence,
+/** One sentence about a whole track. */
+const trackChange =
+  (index: number, key: DiffSentence["key"], { name }: TrackModel, count = 1) =>
+  (): EditDiffEntry => {
+    const step = { key: "tracks", index, number: index + 1 };
+    const none = { kind: "none" } as const;
+    return {
+      path: `${pathText([step])} ${key}`,
+      location: [],
+      field: fieldLabel(step),
+      before: none,
+      after: none,
+      sentence: { key, params: { name: harmless(name), count } },
+    };
   };
-};
 
 type Written = BeatModel | NoteModel;
 

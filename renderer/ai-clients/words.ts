@@ -36,7 +36,7 @@ import { getTranslator } from "../state/index.ts";
 
 /** What a record has in a field, as musicians write it; undefined where they have no way of their own. */
 export const written = (
-  record: string | undefined,
+  record: string,
   field: string,
   value: unknown,
   track: TrackModel | undefined,
