@@ -27,6 +27,7 @@ import {
   toggleSlap,
   whammyEditorTarget,
 } from "./beats.ts";
+import { setFret } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
@@ -229,4 +230,11 @@ test("a left hand that goes with a soft right one can be loud, and softer from t
     song(`${soft} q+dynamics=mp q+dynamics=mp`),
   );
   expect(setDynamics("f")(loud)).toBeNull();
+});
+
+test("a level chosen at a rest is that of the next note there, however long that gets", () => {
+  const commands = [cycleDynamics(1), cycleDynamics(1), setDuration("quarter"), setFret(0)];
+  expect(edited("q+dynamics=p rh", cursor(1), ...commands)!.model).toEqual(
+    song("q+dynamics=p q+dynamics=mf"),
+  );
 });

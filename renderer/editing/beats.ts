@@ -1,5 +1,6 @@
 import {
   type Barre,
+  type BeatAddress,
   type BeatModel,
   beatsInRange,
   type Chord,
@@ -273,19 +274,42 @@ function changeDynamics(
 ): CommandResult | null {
   const addresses = beatsInRange(state.model, state.selection);
   const levels = new Map(
-    addresses.map((address) => [getBeat(state.model, address)!, change(dynamicsAt(state.model, address))]),
+    addresses.map((address) => [getBeat(state.model, address)!, levelAt(state.model, address)]),
   );
   const result = forEachBeatInRange(state, "command.dynamics", (beat) => {
-    const level = levels.get(beat)!;
-    return beat.dynamics === level ? beat : withField(beat, "dynamics", level === "f" ? null : level);
+    const level = change(levels.get(beat)!);
+    if (beat.isRest ? levels.get(beat) === level : beat.dynamics === level) return beat;
+    const changed = withField(beat, "dynamics", level === "f" ? null : level);
+    return beat.isRest ? withChosenLevel(changed) : changed;
   });
   const model = result?.model ?? state.model;
   const unheard = addresses.find((address) => {
     const beat = getBeat(state.model, address)!;
-    return !beat.isRest && levels.get(beat) === "f" && dynamicsAt(model, address) !== "f";
+    return !beat.isRest && change(levels.get(beat)!) === "f" && dynamicsAt(model, address) !== "f";
   });
   const named = unheard ? updateBeat(model, unheard, (beat) => ({ ...beat, dynamics: "f" })) : model;
   return editResult(state, named, "command.dynamics", coalesceKey);
+}
+
+/** How loud the beat is written, also where an earlier one says so; at a rest how loud the next note there gets. */
+export function levelAt(model: SongModel, address: BeatAddress): Dynamics {
+  const beat = getBeat(model, address);
+  return beat?.isRest && hasChosenLevel(beat) ? (beat.dynamics ?? "f") : dynamicsAt(model, address);
+}
+
+/**
+ * Whether the user chose the level of the rest. Most rests have theirs from a file, or from a note that is gone: the next
+ * note doesn't go by that.
+ */
+export const hasChosenLevel = (rest: BeatModel): boolean => chosenLevels.has(rest.notes);
+
+/** By their lists of no notes, which rests keep when they get another length. */
+const chosenLevels = new WeakSet<BeatModel["notes"]>();
+
+function withChosenLevel(rest: BeatModel): BeatModel {
+  const chosen = { ...rest, notes: [] };
+  chosenLevels.add(chosen.notes);
+  return chosen;
 }
 
 /** Does nothing when the cursor stands on no beat. */

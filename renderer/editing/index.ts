@@ -38,6 +38,7 @@ export {
   deleteBeat,
   insertBeat,
   insertBeatAfter,
+  levelAt,
   setBarre,
   setBeatText,
   setChordName,

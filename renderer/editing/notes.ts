@@ -34,7 +34,7 @@ import {
   updateVoice,
   withField,
 } from "@quavrelle/model";
-import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
+import { asRest, deleteSilentVoice, hasChosenLevel, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
@@ -74,7 +74,7 @@ export const setFret =
 
 /** The rest in the dynamics that its first note gets. */
 const asLoudAsBefore = (song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel =>
-  withField(rest, "dynamics", dynamicsOfNewNote(song, address));
+  hasChosenLevel(rest) ? rest : withField(rest, "dynamics", dynamicsOfNewNote(song, address));
 
 function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   const index = beat.notes.findIndex((note) => note.string === string);

@@ -1,6 +1,5 @@
 import {
   beatsInRange,
-  dynamicsAt,
   type EditCommand,
   getBeat,
   isStringsTrack,
@@ -16,6 +15,7 @@ import { EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
 import {
   focusedFermata,
   initialTempoOf,
+  levelAt,
   scoreStore,
   setChordDiagramDisplay,
   setInitialTempo,
@@ -135,7 +135,7 @@ function SelectionTab({ model, selection, request }: SelectionTabProps) {
       {track && beat && (
         <>
           <NoteSection focus={focus} track={track} beat={beat} />
-          <BeatSection beat={beat} dynamics={dynamicsAt(model, focus)} wanted={request} />
+          <BeatSection beat={beat} dynamics={levelAt(model, focus)} wanted={request} />
         </>
       )}
       {masterBar && (
