@@ -34,6 +34,7 @@ export const app = {
   "app.error.noSong": "This needs a song. Create one or open a file first.",
   "app.error.pasteMisfit":
     "Strings, keys and drums take only notes of their own kind, so nothing was pasted.",
+  "app.error.pasteStrings": "The instrument lacks the strings of the copied notes, so nothing was pasted.",
   "app.error.noSoundDevice":
     "No sound device answers, so nothing can be heard. Connect speakers or headphones: the sound then comes back by itself.",
   "app.error.pdfExportFailed": "PDF export failed: {detail}",

@@ -35,6 +35,8 @@ export const app = {
   "app.error.noSong": "Para esto hace falta una canción. Crea una o abre antes un archivo.",
   "app.error.pasteMisfit":
     "Las cuerdas, las teclas y la batería solo admiten notas de su propio tipo; no se ha pegado nada.",
+  "app.error.pasteStrings":
+    "El instrumento no tiene las cuerdas de las notas copiadas, así que no se pegó nada.",
   "app.error.noSoundDevice":
     "Ningún dispositivo de sonido responde, por lo que no se oye nada. Conecta unos altavoces o auriculares: el sonido volverá solo.",
   "app.error.pdfExportFailed": "No se pudo exportar el PDF: {detail}",

@@ -35,6 +35,7 @@ export const app = {
   "app.error.noSong": "この操作には曲が必要です。先に曲を作成するか、ファイルを開いてください。",
   "app.error.pasteMisfit":
     "弦楽器・鍵盤楽器・ドラムには同じ種類の楽器の音符しか貼り付けられないため、何も貼り付けませんでした。",
+  "app.error.pasteStrings": "コピーした音符の弦がこの楽器にないため、何も貼り付けませんでした。",
   "app.error.noSoundDevice":
     "応答するサウンドデバイスがないため、音が出ません。スピーカーかヘッドホンを接続すると、自動的に音が戻ります。",
   "app.error.pdfExportFailed": "PDF 書き出しに失敗しました: {detail}",

@@ -33,6 +33,7 @@ export const app = {
   "app.error.exportWhilePlaying": "导出前请先停止播放。",
   "app.error.noSong": "此操作需要乐曲。请先新建乐曲或打开文件。",
   "app.error.pasteMisfit": "弦乐器、键盘乐器和鼓只能接受同类乐器的音符,因此未粘贴任何内容。",
+  "app.error.pasteStrings": "该乐器没有所复制音符的琴弦,因此未粘贴任何内容。",
   "app.error.noSoundDevice": "没有可用的声音设备,因此听不到声音。请连接扬声器或耳机,声音会自动恢复。",
   "app.error.pdfExportFailed": "导出 PDF 失败:{detail}",
   "app.error.printFailed": "无法打印:{detail}",

@@ -375,17 +375,20 @@ test("what is pasted after an undo follows what was pasted before", async () => 
   expect(scoreStore.getState().model).toEqual(twice);
 });
 
-test("notes for another kind of instrument are not pasted, and the window says why", async () => {
-  await open("q h.\npiano: w");
-  await act(() => userEvent.keyboard("{Control>}c{/Control}"));
-  await eventually(() => expect(host.clipboard).toContain("quarter"));
-  await act(async () => selectTrack(1));
-  await act(() => userEvent.keyboard("{Control>}v{/Control}"));
-  await expect.element(page.getByText("nothing was pasted", { exact: false })).toBeVisible();
-  await act(async () => selectTrack(0));
-  await act(() => userEvent.keyboard("{Control>}v{/Control}"));
-  await eventually(() => expect(windowStore.getState().error).toBeNull());
-});
+test.each(["piano", "bass"])(
+  "notes that a %s can't play are not pasted, and the window says why",
+  async (instrument) => {
+    await open(`q@6:3 h.\n${instrument}: w`);
+    await act(() => userEvent.keyboard("{Control>}c{/Control}"));
+    await eventually(() => expect(host.clipboard).toContain("quarter"));
+    await act(async () => selectTrack(1));
+    await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+    await expect.element(page.getByText("nothing was pasted", { exact: false })).toBeVisible();
+    await act(async () => selectTrack(0));
+    await act(() => userEvent.keyboard("{Control>}v{/Control}"));
+    await eventually(() => expect(windowStore.getState().error).toBeNull());
+  },
+);
 
 describe("unsaved changes", () => {
   beforeEach(() => open("q q q q", { dirty: true, filePath: "/old.quavrelle" }));

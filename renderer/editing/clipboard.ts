@@ -2,7 +2,7 @@ import { getIpcClient } from "@quavrelle/bridge";
 import { type BeatModel, collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
 import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
-import { pasteBeats, toRestBeat } from "./paste.ts";
+import { lacksItsStrings, pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
 import { editResult, forEachBeatInRange } from "./steps.ts";
@@ -61,8 +61,10 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const held = letGo();
     const isGone = held.focus.beatIndex < 0;
     const place = isGone ? selection : before ? behind(held) : held;
-    const pasted = pasteBeats(payload)({ model, selection: place });
-    tellOfMisfit(pasted === null);
+    const result = pasteBeats(payload)({ model, selection: place });
+    const isSilenced = lacksItsStrings(payload, model.tracks[place.focus.trackIndex]);
+    const pasted = isSilenced ? null : result;
+    tellOfMisfit(result ? isSilenced && "app.error.pasteStrings" : "app.error.pasteMisfit");
     const hasMovedOn = selection !== start;
     const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
     if (!pasted || !isPasted) return null;
@@ -79,11 +81,14 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
   }
 }
 
+const MISFITS = ["app.error.pasteMisfit", "app.error.pasteStrings"] as const;
+
 /** Notes that the instrument can't play are not pasted, and the banner says so until some are that fit. */
-function tellOfMisfit(isMisfit: boolean): void {
-  const text = getTranslator().t("app.error.pasteMisfit");
-  if (isMisfit) showError(text);
-  else if (windowStore.getState().error === text) clearError();
+function tellOfMisfit(misfit: (typeof MISFITS)[number] | false): void {
+  const { t } = getTranslator();
+  const { error } = windowStore.getState();
+  if (misfit) showError(t(misfit));
+  else if (MISFITS.some((key) => t(key) === error)) clearError();
 }
 
 const behind = ({ focus }: Selection): Selection =>

@@ -208,6 +208,12 @@ function prepareBeatsForPaste(
   return kind === "strings" ? beats.map((beat) => fitBeatToStrings(beat, track.tuning!.length)) : beats;
 }
 
+/** Whether nothing but rests would be left of copied notes: the track has none of their strings. */
+export function lacksItsStrings({ beats, voices = [] }: BeatClipboardPayload, track?: TrackModel): boolean {
+  const strings = [...beats, ...voices.flat()].flatMap(notesOf).map(({ string = 0 }) => string);
+  return strings.length > 0 && Math.min(...strings) > (track?.tuning?.length ?? 0);
+}
+
 const notesOf = ({ notes, grace }: BeatModel): readonly (NoteModel | GraceNoteModel)[] => [
   ...notes,
   ...graceStepsOf(grace).flat(),
