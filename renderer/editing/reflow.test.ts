@@ -13,7 +13,7 @@ import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { setDuration } from "./beats.ts";
+import { insertBeat, setDuration } from "./beats.ts";
 import type { ReflowOptions } from "./reflow.ts";
 import { createScoreStore } from "./score-store.ts";
 
@@ -59,6 +59,7 @@ test.each([
   ["one longer than any bar stays", "2/4 3(q) | h", 0, "whole", "2/4 3(w) | h"],
   ["rests that end the bar give way first", "q q re rq. | w", 0, "half", "h q re re | w"],
   ["those of the next bar, too", "h h | h rh | w", 0, "whole", "w | h h | w"],
+  ["and show the beats of what is left of them", "q q q e e | rw", 4, "quarter", "q q q e e~ | ~e re rq rh"],
   [
     "a pickup takes what comes",
     "q q q q | +isAnacrusis q | w",
@@ -77,6 +78,11 @@ test.each([
 ] as const)("%s", (_, before, beatIndex, duration, after) => {
   const { model } = edited(song(before), cursorAt(0, beatIndex), setDuration(duration), push);
   expect(model).toEqual(song(after));
+});
+
+test("a bar with a part of a tuplet is filled to its end", () => {
+  const { model } = edited(song("3(e e e) q h | rw"), cursorAt(0, 0), insertBeat(), pushAndFill);
+  expect(model).toEqual(song("3(re e e) 3(e) q 3(re re) rq | h rh"));
 });
 
 test("only the voice that was edited is refitted, and new bars of other voices are rests", () => {

@@ -3,13 +3,13 @@ import {
   type BeatAddress,
   type BeatModel,
   type BeatSplice,
+  barCapacityTicks,
   beatDurationTicks,
   type CommandResult,
   type CursorPosition,
   clampPosition,
   compact,
   createFollowingBar,
-  createRestBeat,
   editedBars,
   exactDurationsForTicks,
   getBeat,
@@ -19,19 +19,20 @@ import {
   mapList,
   type NoteModel,
   replaceAt,
-  restsToFillBar,
   type Selection,
   type SongModel,
   TICK_TOLERANCE,
+  type TimeSignature,
   tupletAt,
   voiceTotalTicks,
   type WrittenLength,
   withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
-import { isPlainRest, restsLasting } from "./rests.ts";
-import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
+import { isPlainRest, restsBehind } from "./rests.ts";
+import { createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 import { withSlideOut } from "./techniques.ts";
+import { restsToFollow } from "./tuplets.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come
@@ -98,7 +99,7 @@ function reflowFrom(
 ): SongModel {
   const track = song.tracks[trackIndex];
   if (!track?.bars[barIndex]) return song;
-  const capacityOf = createCapacityResolver(song);
+  const signatureOf = createSignatureResolver(song);
   const bars = [...track.bars];
   let carried: readonly BeatModel[] = [];
   let isChanged = false;
@@ -107,7 +108,7 @@ function reflowFrom(
     const own = bars[index]?.voices[voiceIndex]?.beats ?? [];
     if (own.length === 0 && carried.every((beat) => isSpare(beat, index))) break;
     if (index === bars.length) {
-      const following = createFollowingBar(bars[index - 1], capacityOf(index));
+      const following = createFollowingBar(bars[index - 1], barCapacityTicks(signatureOf(index)));
       bars.push(withVoiceBeats(following, voiceIndex, []));
     }
     const bar = bars[index]!;
@@ -117,7 +118,7 @@ function reflowFrom(
     // bar and can't be cut: carried on, it would never fit anywhere.
     let { beats, overflow, kept } = isExemptBar(song.masterBars[index])
       ? { beats: candidate, overflow: [], kept: candidate.length }
-      : reflowVoice(candidate, capacityOf(index), options, (beat) => isSpare(beat, index));
+      : reflowVoice(candidate, signatureOf(index), options, (beat) => isSpare(beat, index));
     if (overflow.length > 0 && overflow[0] === candidate[0]) {
       beats = candidate;
       overflow = [];
@@ -170,10 +171,11 @@ interface FittedVoice {
 /** Fits the beats of one voice into its bar. */
 function reflowVoice(
   beats: readonly BeatModel[],
-  capacity: number,
+  signature: TimeSignature,
   options: ReflowOptions,
   isSpare: (beat: BeatModel) => boolean,
 ): FittedVoice {
+  const capacity = barCapacityTicks(signature);
   const isEndless = !Number.isFinite(capacity) || capacity <= TICK_TOLERANCE;
   if (isEndless || !options.pushOverflow)
     return {
@@ -181,7 +183,7 @@ function reflowVoice(
       overflow: [],
       kept: beats.length,
     };
-  const spared = withoutSpareRests(beats, voiceTotalTicks({ beats }) - capacity, isSpare);
+  const spared = withoutSpareRests(beats, signature, isSpare);
   const { head, tail, kept } = fitBeats(spared.beats, capacity);
   return {
     beats: fillVoice(head, capacity, options),
@@ -190,20 +192,21 @@ function reflowVoice(
   };
 }
 
-/** Takes so much time from the spare rests that the beats end with. `kept` of them stay as they are. */
+/** Takes the time that the bar lacks from the spare rests that the beats end with. `kept` of them stay as they are. */
 function withoutSpareRests(
   beats: readonly BeatModel[],
-  ticks: number,
+  signature: TimeSignature,
   isSpare: (beat: BeatModel) => boolean,
 ): Pick<FittedVoice, "beats" | "kept"> {
   let kept = beats.length;
-  let left = ticks;
+  let left = voiceTotalTicks({ beats }) - barCapacityTicks(signature);
   while (left > TICK_TOLERANCE && kept > 0 && isSpare(beats[kept - 1]!)) {
     kept -= 1;
     left -= beatDurationTicks(beats[kept]!);
   }
   if (kept === beats.length) return { beats, kept };
-  return { beats: [...beats.slice(0, kept), ...(restsLasting(-left) ?? [])], kept };
+  const staying = beats.slice(0, kept);
+  return { beats: [...staying, ...restsBehind(staying, -left, signature)], kept };
 }
 
 /**
@@ -238,8 +241,9 @@ function fillVoice(
   { fillShortage }: ReflowOptions,
 ): readonly BeatModel[] {
   if (!fillShortage) return beats;
-  const rests = restsToFillBar(voiceTotalTicks({ beats }) - capacity);
-  return rests.length > 0 ? [...beats, ...rests.map(createRestBeat)] : beats;
+  const missing = capacity - voiceTotalTicks({ beats });
+  const rests = missing > TICK_TOLERANCE ? restsToFollow(beats, missing) : [];
+  return rests.length > 0 ? [...beats, ...rests] : beats;
 }
 
 /**

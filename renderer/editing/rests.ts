@@ -103,6 +103,14 @@ interface Replacement {
   readonly added: readonly BeatModel[];
 }
 
+/** Rests that last so long behind the beats and show those of the bar, as far as there are any that do. */
+export const restsBehind = (
+  beats: readonly BeatModel[],
+  ticks: number,
+  signature: TimeSignature,
+): readonly BeatModel[] =>
+  restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature)) ?? restsLasting(ticks) ?? [];
+
 /** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
 function restsOnBeats(start: number, ticks: number, group: number): readonly BeatModel[] | null {
   const end = start + ticks;

@@ -27,6 +27,7 @@ import {
   type Selection,
   type SongModel,
   type StringNoteModel,
+  type TimeSignature,
   toMainBeat,
   updateBar,
   updateBeat,
@@ -289,15 +290,18 @@ export const changeFocusedBar = (
  * Room for beats.
  */
 
-/**
- * How many ticks each bar holds; a pickup as many as its notes last. Bars past the end of the song go on in its last time
- * signature.
- */
-export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
+/** The time signature of each bar. Bars past the end of the song go on in its last one. */
+export function createSignatureResolver(song: SongModel): (barIndex: number) => TimeSignature {
   const signatures = resolveTimeSignatures(song.masterBars);
+  return (barIndex) => signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE;
+}
+
+/** How many ticks each bar holds; a pickup as many as its notes last. */
+export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
+  const signatureOf = createSignatureResolver(song);
   return (barIndex) =>
     (isExemptBar(song.masterBars[barIndex]) && contentTicks(song, barIndex)) ||
-    barCapacityTicks(signatures[barIndex] ?? signatures.at(-1) ?? DEFAULT_TIME_SIGNATURE);
+    barCapacityTicks(signatureOf(barIndex));
 }
 
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */
