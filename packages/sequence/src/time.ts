@@ -70,7 +70,6 @@ export const beatTicks = (beat: Pick<BeatModel, "duration" | "dots" | "tuplet">)
 interface GraceTicks {
   /** The number of steps. */
   readonly size: number;
-  readonly perBeat: number;
   readonly total: number;
 }
 
@@ -84,7 +83,7 @@ const ONE_GRACE_STEP = [1, 120] as const;
 export function graceGroupTicksOf({ duration, run }: GraceModel): GraceTicks {
   const [fullSize, perBeat] = GRACE_STEPS[duration] ?? ONE_GRACE_STEP;
   const size = run ? 1 + run.length : fullSize;
-  return { size, perBeat, total: size * perBeat };
+  return { size, total: size * perBeat };
 }
 
 /** A pair of equal notes is played long and short: the written length of each, and the played one of the first. */

@@ -138,7 +138,6 @@ function writeVoice(
     }
     if (beat.notes.length === 0) return;
     const offsets = beat.rasgueado ? NO_OFFSETS : brushOffsets(placed, tempoAt);
-    const level = levelOf(address);
     const levelAt = (tick: number) => levelOf(address, tick - startTick);
     const bpm = tempoAt(startTick);
     const { accidentals } = keys[address.barIndex]!;
@@ -162,7 +161,7 @@ function writeVoice(
         tick < startTick + placed.playTicks ? bar : bars[barIndexAt(geometry, tick + TUPLET_GAP)]!;
       const strikes = origin
         ? (strikesOf.get(origin) ?? [])
-        : struckNotes(track, placedNote, ends, { lane, start, key, level, levelAt, accidentals, bpm }).map(
+        : struckNotes(track, placedNote, ends, { lane, start, key, levelAt, accidentals, bpm }).map(
             (strike) => addTo(barAt(strike.start), strike),
           );
       if (!origin) strikesOf.set(placedNote, strikes);
@@ -228,8 +227,7 @@ function drawCurve(
 }
 
 interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
-  readonly level: number;
-  /** The level that a later strike has. */
+  /** A place in `DYNAMICS`: a hairpin changes it while the note is struck again and again. */
   readonly levelAt: (tick: number) => number;
   /** The key signature's. */
   readonly accidentals: number;
@@ -241,11 +239,12 @@ function struckNotes(
   track: TrackModel,
   { note, placed, isHammerTarget, isPitchControlled, isRepeating }: PlacedNote,
   { tied, ringing }: SoundingEnds,
-  { lane, start, key, level, levelAt, accidentals, bpm }: Struck,
+  { lane, start, key, levelAt, accidentals, bpm }: Struck,
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
-  const once = { start, length: ringing - start, key, velocity: noteVelocity(level, note, isHammerTarget) };
+  const velocityAt = (tick: number) => noteVelocity(levelAt(tick), note, isHammerTarget);
+  const once = { start, length: ringing - start, key, velocity: velocityAt(start) };
   const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
     ? expandedStrikes({
         ...once,
@@ -265,8 +264,7 @@ function struckNotes(
     start: strike.start,
     length: Math.max(1, isRepeating ? soundingTicks(note, strike.length, bpm) : strike.length),
     key: strike.key,
-    velocity:
-      isRepeating && index > 0 ? noteVelocity(levelAt(strike.start), note, isHammerTarget) : strike.velocity,
+    velocity: isRepeating && index > 0 ? velocityAt(strike.start) : strike.velocity,
     lane,
     source,
     articulation,
