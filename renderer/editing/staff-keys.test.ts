@@ -3,7 +3,7 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
 import { setKeySignature, setStaffKey } from "./bars.ts";
 import { edited } from "./testing/edited.ts";
-import { addTrack, setTransposition } from "./tracks.ts";
+import { addTrack, removeTrack, setTransposition } from "./tracks.ts";
 
 const major = (accidentals: number) => ({ accidentals, mode: "major" });
 
@@ -40,8 +40,8 @@ describe("in a song whose first track is a clarinet", () => {
     "tracks[0].displayTransposition": -2,
     "tracks[1].bars[0].keySignature": major(-3),
   });
-  const keysOf = (command: EditCommand) => {
-    const { model } = edited(led, { ...at(0), trackIndex: 1 }, command)!;
+  const keysOf = (command: EditCommand, before = led) => {
+    const { model } = edited(before, { ...at(0), trackIndex: before.tracks.length - 1 }, command)!;
     return model.tracks.map((_, trackIndex) => staffKeyAt(model, { trackIndex, barIndex: 1 })?.accidentals);
   };
 
@@ -51,5 +51,9 @@ describe("in a song whose first track is a clarinet", () => {
 
   test("a new piano is written in the key of the old one", () => {
     expect(keysOf(addTrack("piano"))).toEqual([-1, -3, -3]);
+  });
+
+  test("so it is when the clarinet has gone", () => {
+    expect(keysOf(addTrack("piano"), edited(led, at(0), removeTrack(0))!.model)).toEqual([-3, -3]);
   });
 });

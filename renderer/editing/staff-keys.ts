@@ -5,6 +5,7 @@ import {
   type KeySignature,
   mapList,
   resolveKeySignatures,
+  resolveTrackKeys,
   type SongModel,
   staffKeyAt,
   type TrackModel,
@@ -42,20 +43,17 @@ export function followTransposition(before: SongModel, after: SongModel, trackIn
     own
       ? transposed(own, heardAbove(now) - heardAbove(old))
       : transposed(keys[bar]!, heardAbove(now) - heardAbove(plain ?? old));
-  return updateTrack(after, trackIndex, (track) => {
-    const written = withKeys(track, keyAt);
-    const isPlain = writtenKeys(written.bars).every((own, bar) => !own || isSameValue(own, keys[bar]));
-    return isPlain ? withKeys(track, () => undefined) : written;
-  });
+  return updateTrack(after, trackIndex, (track) => withNeededKeys(track, keyAt, keys));
 }
 
-/** A new track with the keys that its notes are in, which a song of transposing instruments writes otherwise. */
+/** A new track with the keys that its notes are in: those of the other instruments, which may be written otherwise. */
 export function withSongKeys(track: TrackModel, { masterBars, tracks }: SongModel): TrackModel {
-  const plain = tracks.find((other) => !other.isPercussion && !hasOwnKeys(other));
-  const distance = heardAbove(track) - heardAbove(plain ?? track);
-  if (distance % 12 === 0 || track.isPercussion) return track;
-  const keys = resolveKeySignatures(masterBars);
-  return withKeys(track, (_, bar) => transposed(keys[bar]!, distance));
+  const others = tracks.filter((other) => !other.isPercussion);
+  const other = others.find((each) => !hasOwnKeys(each)) ?? others[0];
+  if (!other || track.isPercussion) return track;
+  const written = resolveTrackKeys(masterBars, other);
+  const keyAt = (_: unknown, bar: number) => transposed(written[bar]!, heardAbove(track) - heardAbove(other));
+  return withNeededKeys(track, keyAt, resolveKeySignatures(masterBars));
 }
 
 /** The song's key where the staff under the cursor is written in this one. */
@@ -85,13 +83,19 @@ function writtenKeys(bars: readonly BarModel[]): readonly (KeySignature | undefi
 }
 
 /** Changes the own keys of a track: `keyAt` gets the one in force in a bar, and gives the new one. */
-function withKeys(
-  track: TrackModel,
-  keyAt: (own: KeySignature | undefined, bar: number) => KeySignature | undefined,
-): TrackModel {
+function withKeys(track: TrackModel, keyAt: KeyAt): TrackModel {
   const keys = writtenKeys(track.bars).map(keyAt);
   return mapList(track, "bars", (bar, index) => {
     const isSet = bar.keySignature !== undefined || !isSameValue(keys[index], keys[index - 1]);
     return withField(bar, "keySignature", isSet ? keys[index] : null);
   });
 }
+
+/** The same, unless all would be those of the song: then the track needs none. */
+function withNeededKeys(track: TrackModel, keyAt: KeyAt, songKeys: readonly KeySignature[]): TrackModel {
+  const written = withKeys(track, keyAt);
+  const isPlain = writtenKeys(written.bars).every((own, bar) => !own || isSameValue(own, songKeys[bar]));
+  return isPlain ? withKeys(track, () => undefined) : written;
+}
+
+type KeyAt = (own: KeySignature | undefined, bar: number) => KeySignature | undefined;
