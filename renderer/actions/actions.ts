@@ -499,11 +499,16 @@ function moveFocusedTrack(step: 1 | -1): EditCommand {
   return (state) => moveTrack(state.selection.focus.trackIndex, step)(state);
 }
 
-/** For what needs a guitar, a bass or the like under the cursor. */
+/** Whether a guitar, a bass or the like is under the cursor. */
+export function isOnStrings(): boolean {
+  const track = scoreStore.getState().model.tracks[focusedTrack()];
+  return track !== undefined && isStringsTrack(track);
+}
+
+/** For what needs one. */
 function onStrings(run: () => void): () => void {
   return () => {
-    const track = scoreStore.getState().model.tracks[focusedTrack()];
-    if (track && isStringsTrack(track)) run();
+    if (isOnStrings()) run();
   };
 }
 

@@ -6,7 +6,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scoreStore } from "../editing/index.ts";
-import { playbackStore } from "../state/index.ts";
+import { playbackStore, uiSettingsStore } from "../state/index.ts";
 import { KeyboardController } from "./keyboard.tsx";
 
 const onAppAction = vi.fn<(id: MenuActionId) => void>();
@@ -75,6 +75,12 @@ test("two digits in quick succession make one fret and one undo step", async () 
   expect(fretsOfBar()).toEqual([12, 7, 7]);
   expect(scoreStore.getState().undoStack).toHaveLength(1);
   expect(onFretBufferChange.mock.calls).toEqual([["1"], [null]]);
+});
+
+test("a digit typed to a piano shows its keys", async () => {
+  scoreStore.replaceDocument(song("piano: w"));
+  await userEvent.keyboard("5");
+  expect(uiSettingsStore.getState()).toMatchObject({ isBottomPanelOpen: true, bottomPanelTab: "fretboard" });
 });
 
 test("digits that make no fret together, or come late, are frets of their own", async () => {

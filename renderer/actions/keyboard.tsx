@@ -14,7 +14,8 @@ import {
 } from "../controls/index.ts";
 import { enterFret, scoreStore, stringNoteAtCursor } from "../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
-import { MENU_COMMANDS, runAction } from "./actions.ts";
+import { isOnStrings, MENU_COMMANDS, runAction } from "./actions.ts";
+import { chooseBottomPanelTab } from "./bottom-panel-state.ts";
 import { type KeyAction, type ResolvedBinding, resolveBinding } from "./keymap.ts";
 
 /** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
@@ -71,7 +72,10 @@ export function KeyboardController({
     }
     if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
-      if (!event.repeat && !playbackStore.getState().isPlaying) frets.type(event.key);
+      if (event.repeat || playbackStore.getState().isPlaying) return;
+      if (isOnStrings()) frets.type(event.key);
+      // Whoever types them to a piano or drums finds there what its notes are written with.
+      else chooseBottomPanelTab("fretboard");
       return;
     }
     const resolved = resolveBinding(combo);

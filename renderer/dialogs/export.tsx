@@ -39,7 +39,7 @@ export function PdfExportDialog() {
   const percent = `${Math.round(choice.scale * 100)}%`;
 
   /** The dialog closes when the job is done; else it shows what went wrong. */
-  const run = (job: PrintJob) => () =>
+  const run = (job: PrintJob) =>
     runBusy(async () => {
       const { open } = dialogStore.getState();
       uiSettingsStore.setPdfPreferences(pdfPreferencesOf(choice));
@@ -68,6 +68,9 @@ export function PdfExportDialog() {
       helpTopic="pdf"
       width={480}
       onClose={close}
+      onSubmit={() => {
+        if (!isBusy) void run(exportToPdf);
+      }}
       footer={
         <>
           <span role="status" className="hint spacer">
@@ -76,16 +79,15 @@ export function PdfExportDialog() {
           <button type="button" className="btn" disabled={isBusy} onClick={close}>
             {t("common.cancel")}
           </button>
-          <button type="button" className="btn" disabled={isBusy} onClick={run(printOnPaper)}>
+          <button type="button" className="btn" disabled={isBusy} onClick={() => run(printOnPaper)}>
             {t("dialog.pdf.print")}
           </button>
           <button
-            type="button"
+            type="submit"
             className="btn-primary"
             // biome-ignore lint/a11y/noAutofocus: Enter gives the natural answer
             autoFocus
             disabled={isBusy}
-            onClick={run(exportToPdf)}
           >
             {t("dialog.pdf.export")}
           </button>

@@ -60,13 +60,17 @@ export function DeleteTrackDialog({ trackIndex, name }: DialogProps["deleteTrack
   const { t } = useT();
   return (
     <Edited find={trackAt} from={startOf(trackIndex)}>
-      {(edited, finish) => (
+      {({ trackIndex, hasStaves }) => (
         <ConfirmDialog
           title={t("app.confirm.deleteTrack.title")}
-          message={t(`app.confirm.deleteTrack.${edited.hasStaves ? "staves" : "message"}`, { name })}
+          message={t(`app.confirm.deleteTrack.${hasStaves ? "staves" : "message"}`, { name })}
           confirmLabel={t("common.delete")}
           danger
-          onConfirm={() => finish(removeTrack(edited.trackIndex))}
+          onConfirm={() => {
+            // The user's cursor stays in its bar: the dialog's own stands at the track's start.
+            scoreStore.apply(removeTrack(trackIndex));
+            closeDialog();
+          }}
           onCancel={closeDialog}
         />
       )}
