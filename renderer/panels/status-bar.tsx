@@ -66,7 +66,7 @@ function CursorPlace() {
   const content = beat && [
     durationName(translator, beat.duration, beat.dots ?? 0),
     ...(beat.isRest
-      ? [t("key.rest")]
+      ? [t("diff.field.isRest")]
       : beat.notes.map((note) => noteText(translator, track, note, hasFlats))),
   ];
   return (
