@@ -124,6 +124,21 @@ test.each([
   expect(props.selection).toMatchObject({ anchor: { beatIndex: 2 }, focus: { beatIndex: 1 } });
 });
 
+test("a fret that is clicked is meant in whatever voice it stands; beside it the voice stays", () => {
+  show({ song: song("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2") });
+  const clicked = (voiceIndex: number, beatIndex: number, string: number) => {
+    show({ selection: collapseTo({ ...at(0, beatIndex), voiceIndex, string }) });
+    const { left, top, width, height } = find(".edit-cursor-string")!.getBoundingClientRect();
+    show({ selection: collapseTo(at(0)) });
+    fire("pointerdown", { clientX: left + width / 2, clientY: top + height / 2 });
+    return props.selection.focus;
+  };
+  expect(clicked(1, 2, 2)).toMatchObject({ voiceIndex: 1, beatIndex: 2, string: 2 });
+  expect(clicked(1, 2, 3)).toMatchObject({ voiceIndex: 0, beatIndex: 2, string: 3 });
+  // The low note rings on there, but its number stands before.
+  expect(clicked(0, 1, 5)).toMatchObject({ voiceIndex: 0, beatIndex: 1, string: 5 });
+});
+
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
   const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
   const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };

@@ -1,5 +1,6 @@
 import {
   type CursorPosition,
+  collapseTo,
   editableHitString,
   endOfSelection,
   type Selection,
@@ -17,6 +18,7 @@ import {
   useRef,
 } from "react";
 import { backToScore } from "../controls/index.ts";
+import { stringNoteAtCursor } from "../editing/index.ts";
 
 /** What the pointer works on, and what comes of it. */
 export interface ScorePointerProps {
@@ -31,6 +33,7 @@ export interface ScorePointerProps {
 /** Turns clicks, drags and the menu button into places in the song. */
 export function useScorePointer(view: TabView | null, props: ScorePointerProps): PointerHandlers {
   const { song, selection, onPointerSelect, onContextMenuAt } = props;
+  const { anchor, focus } = selection;
   const endDrag = useRef(() => {});
   useEffect(() => () => endDrag.current(), []);
 
@@ -38,7 +41,7 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     if (event.button !== 0 || isOnScrollBar(view, event)) return;
     event.preventDefault();
     backToScore();
-    const position = isOnMusic(event) ? positionAt(event, event.shiftKey) : null;
+    const position = isOnMusic(event) && (event.shiftKey ? endAt : placeAt)(event);
     if (!position) return;
     onPointerSelect(position, event.shiftKey);
     endDrag.current();
@@ -46,16 +49,18 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
   };
 
   const dragTo = useEffectEvent((point: Point) => {
-    const position = positionAt(point, true);
+    const position = endAt(point);
     if (position) onPointerSelect(position, true);
     return scrollFromEdge(view, point);
   });
 
   const handleContextMenu = (event: MouseEvent) => {
-    const position = isOnMusic(event) && !isOnScrollBar(view, event) ? positionAt(event, false) : null;
+    const position = isOnMusic(event) && !isOnScrollBar(view, event) ? placeAt(event) : null;
     if (!position) return;
     event.preventDefault();
-    if (!selectionContainsPosition(selection, position)) onPointerSelect(position, false);
+    // All that lies in the frame of a selection is within it, whatever voice it belongs to.
+    const inVoice = hitTest(event, focus.voiceIndex) ?? position;
+    if (!selectionContainsPosition(selection, inVoice)) onPointerSelect(position, false);
     onContextMenuAt?.(event);
   };
 
@@ -68,17 +73,33 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     );
   };
 
-  /** The place that is nearest. A selection that is extended stays in its track and voice. */
-  const positionAt = ({ clientX, clientY }: Point, extend: boolean): CursorPosition | null => {
-    const { anchor, focus } = selection;
-    const hit = view?.hitTest(clientX, clientY, {
+  const hitTest = ({ clientX, clientY }: Point, preferredVoice: number, onlyTrack?: number) =>
+    view?.hitTest(clientX, clientY, {
       preferredString: focus.string,
-      preferredVoice: extend ? anchor.voiceIndex : focus.voiceIndex,
-      ...(extend && { onlyTrack: anchor.trackIndex }),
+      preferredVoice,
+      ...(onlyTrack !== undefined && { onlyTrack }),
     });
-    if (!hit) return null;
-    const place = editableHitString(song, hit, focus);
-    return extend ? endOfSelection(song, anchor, place) : place;
+
+  /** The place that is nearest, in the voice at hand unless a fret of another one is pointed at. */
+  const placeAt = (point: Point): CursorPosition | null => {
+    const hit = hitTest(point, focus.voiceIndex);
+    return hit ? editableHitString(song, otherFretAt(point, hit) ?? hit, focus) : null;
+  };
+
+  /** The nearest place to which the selection can be extended: it stays in its track and voice. */
+  const endAt = (point: Point): CursorPosition | null => {
+    const hit = hitTest(point, anchor.voiceIndex, anchor.trackIndex);
+    return hit ? endOfSelection(song, anchor, editableHitString(song, hit, focus)) : null;
+  };
+
+  /** The fret number under the pointer where the hit voice has none on that string: it stands in another one. */
+  const otherFretAt = (point: Point, hit: CursorPosition): CursorPosition | undefined => {
+    const isFret = (place: CursorPosition) => stringNoteAtCursor(song, collapseTo(place)) !== null;
+    if (hit.string === 0 || isFret(hit)) return undefined;
+    const voices = song.tracks[hit.trackIndex]?.bars[hit.barIndex]?.voices ?? [];
+    return voices
+      .flatMap((_, voiceIndex) => hitTest(point, voiceIndex) ?? [])
+      .find((place) => isFret(place) && isOnBeat(view, place, point));
   };
 
   return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };
@@ -129,6 +150,14 @@ function scrollFromEdge(view: TabView | null, { clientX, clientY }: Point): bool
 const EDGE = 12;
 const SCROLL_STEP = 40;
 const SCROLL_INTERVAL = 100;
+
+/** Whether the point lies over or under the beat itself, not in the room behind it. */
+function isOnBeat(view: TabView | null, place: CursorPosition, { clientX }: Point): boolean {
+  const column = view?.addressGeometry(place);
+  if (!view || !column) return false;
+  const x = clientX - view.container.getBoundingClientRect().left + view.container.scrollLeft;
+  return x >= column.x && x < column.x + column.width;
+}
 
 /** Whoever scrolls by hand keeps the selection. */
 function isOnScrollBar(view: TabView | null, { clientX, clientY }: MouseEvent): boolean {
