@@ -181,6 +181,15 @@ test("tracks that come and go are named, and those that stay are compared", () =
   });
 });
 
+test("tracks of the same name are told apart by what they play, and moved ones are not rewritten", () => {
+  const band = song("w@1:1 | w\nw@1:2 | w\nbass: w@1:3 | w");
+  const [, second, bass] = band.tracks;
+  expect(summarizeEditDiff(band, { ...band, tracks: [bass!, second!] }).entries).toMatchObject([
+    { path: "tracks[0] diff.removed" },
+    { field: { key: "command.moveTrack" }, after: { value: `Bass, ${second!.name}` } },
+  ]);
+});
+
 test("a copy of a song is no change", () => {
   const copy = structuredClone(richSong);
   expect(summarizeEditDiff(richSong, copy)).toMatchObject({ changed: false, entries: [] });

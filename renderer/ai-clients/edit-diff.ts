@@ -113,6 +113,10 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
 
   for (const index of tracks.gone) changes.push(trackChange(index, "diff.removed", before.tracks[index]!));
   for (const index of tracks.come) changes.push(trackChange(index, "diff.added", after.tracks[index]!));
+  if (tracks.stayed.some(({ to }, index) => to < (tracks.stayed[index - 1]?.to ?? 0))) {
+    const [from, to] = [before, after].map((song) => song.tracks.map(({ name }) => name).join(", "));
+    add([{ key: "tracks" }], from, to, { key: "command.moveTrack", fallback: "tracks" });
+  }
   const { length: tracksTold } = changes;
   const stayed = tracks.stayed.map(({ from, to }): Required<Step> => {
     const track = { old: before.tracks[from]!, now: after.tracks[to]!, changedBars: new Set<unknown>() };

@@ -12,24 +12,25 @@ export interface Matches {
   readonly come: readonly number[];
 }
 
-/** Tracks are known by their names, and a renamed one by its place. */
+/** Tracks are known by their names, first those that play the same; a renamed one by its place. */
 export function matchTracks(before: readonly TrackModel[], after: readonly TrackModel[]): Matches {
-  let next = 0;
-  const places = before.map(({ name }) => {
-    const place = after.findIndex((track, index) => index >= next && track.name === name);
-    if (place >= 0) next = place + 1;
-    return place;
-  });
-  const isRenamed = (from: number) =>
-    !places.includes(from) && after[from] && trackKind(before[from]!) === trackKind(after[from]);
-  const stayed = places.flatMap((place, from) => {
-    const to = place < 0 && isRenamed(from) ? from : place;
-    return to < 0 ? [] : [{ from, to }];
-  });
+  const places = new Map<number, number>();
+  const taken = new Set<number>();
+  const match = (isSame: (old: TrackModel, now: TrackModel, from: number, to: number) => boolean) =>
+    before.forEach((track, from) => {
+      if (places.has(from)) return;
+      const to = after.findIndex((other, index) => !taken.has(index) && isSame(track, other, from, index));
+      if (to < 0) return;
+      places.set(from, to);
+      taken.add(to);
+    });
+  match((old, now) => old.name === now.name && isSameValue(old.bars, now.bars));
+  match((old, now) => old.name === now.name);
+  match((old, now, from, to) => from === to && trackKind(old) === trackKind(now));
   return {
-    stayed,
-    gone: [...before.keys()].filter((index) => !stayed.some(({ from }) => from === index)),
-    come: [...after.keys()].filter((index) => !stayed.some(({ to }) => to === index)),
+    stayed: [...before.keys()].flatMap((from) => (places.has(from) ? { from, to: places.get(from)! } : [])),
+    gone: [...before.keys()].filter((from) => !places.has(from)),
+    come: [...after.keys()].filter((to) => !taken.has(to)),
   };
 }
 
