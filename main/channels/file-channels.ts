@@ -60,11 +60,14 @@ export const registerFileChannels = ({
     return (await saveDialog(window, { defaultPath, filters }))?.path ?? null;
   };
 
+  /** What is being written there is read once it stands. */
+  const readInTurn = (path: string) => withFileLock(path, () => documents.read(path));
+
   channels.answer(ipcChannels.dialogOpenFile, async ({ filters }, window) => {
     const chosen = await dialogs.openFile(window, { filters });
     if (!chosen?.path) return null;
     await rememberBookmark(chosen.path, chosen.bookmark);
-    return { path: chosen.path, bytes: await documents.read(chosen.path) };
+    return { path: chosen.path, bytes: await readInTurn(chosen.path) };
   });
 
   channels.answer(ipcChannels.dialogSaveFile, async ({ defaultName, filters, bytes }, window) => {
@@ -76,7 +79,7 @@ export const registerFileChannels = ({
 
   channels.answer(ipcChannels.fileRead, ({ path }) =>
     withScopedAccess([path], async () => {
-      const bytes = await documents.read(path);
+      const bytes = await readInTurn(path);
       dialogs.startNear(path);
       return { bytes };
     }),

@@ -85,11 +85,11 @@ const confirmed = (warnings: readonly ConversionWarning[]) =>
 
 export async function exportMidi(): Promise<void> {
   clearError();
-  const { model } = scoreStore.getState();
+  const song = heardSong();
   try {
     const { encodeMidiExport } = await beforeDialog(import("@quavrelle/sequence/midi"));
-    const bytes = encodeMidiExport(model);
-    const chosen = await choosePlace(`${safeBaseName(model.title)}.mid`, midiExportFilter());
+    const bytes = encodeMidiExport(song);
+    const chosen = await choosePlace(`${safeBaseName(song.title)}.mid`, midiExportFilter());
     const path = chosen && (await writeExport(chosen, bytes));
     if (path) console.info("[export] exported midi to", path);
   } catch (error) {

@@ -1,8 +1,10 @@
 import { recordUsage } from "@quavrelle/bridge";
 import type { TrackPresetId } from "@quavrelle/model";
+import { scoreStore } from "../editing/index.ts";
 import { clearError, detailOf, getTranslator, reportFailure, showError } from "../state/index.ts";
 import { offerNewerWork } from "./autosave.ts";
 import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
+import { newestSave } from "./save.ts";
 import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
 import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 
@@ -14,9 +16,10 @@ import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 /** Lets the user choose the file. */
 export async function openFromDialog(): Promise<void> {
   clearError();
+  const save = newestSave();
   try {
     const document = await openDocumentViaDialog();
-    if (document) confirmReplace(() => showOpened(document));
+    if (document) confirmReplace(() => showAsItIsNow(document, save));
   } catch (error) {
     console.error("[open] failed to load:", error);
     showError(detailOf(error));
@@ -46,9 +49,10 @@ async function readPath(path: string): Promise<void> {
   clearError();
   const earlier = opening;
   const request = nextRequest();
+  const save = newestSave();
   try {
     const document = await openDocumentFromPath(path);
-    confirmReplace(() => showOpened(document), request);
+    confirmReplace(() => showAsItIsNow(document, save), request);
   } catch (error) {
     console.error(`[open] failed to load ${path}:`, error);
     // A song that opens would take the message away.
@@ -76,6 +80,14 @@ async function readSample(id: string): Promise<void> {
   } catch (error) {
     reportFailure("[sample] failed to load the sample score:", "app.error.sampleLoadFailed", error);
   }
+}
+
+/** Whoever opens the open file again may have answered that it be saved first: then what was read is out of date. */
+function showAsItIsNow(document: OpenedDocument, saveBefore: number): void {
+  const { filePath } = document;
+  const isSavedSince = newestSave() !== saveBefore && scoreStore.getState().filePath === filePath;
+  if (filePath !== null && isSavedSince) void openPath(filePath);
+  else showOpened(document);
 }
 
 function showOpened(document: OpenedDocument): void {

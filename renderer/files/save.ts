@@ -39,6 +39,8 @@ let lastQuestion: Promise<unknown> = Promise.resolve();
 /** Saves are numbered as they are asked for. */
 let saveCount = 0;
 let newestDone = 0;
+/** The number of the last save after which the open document stood in its file. */
+export const newestSave = (): number => newestDone;
 /** The last save that had been asked for when the user dismissed a question for a place. */
 let lastDismissed = 0;
 

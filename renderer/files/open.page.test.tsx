@@ -1,16 +1,19 @@
+import { song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { mountWindow } from "../app/testing/mount-window.tsx";
+import { type FakeHost, mountWindow } from "../app/testing/mount-window.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { windowStore } from "../state/index.ts";
-import { openSample } from "./open.ts";
+import { saveDocument } from "./documents.ts";
+import { openPath, openSample } from "./open.ts";
 
+let host: FakeHost;
 let unmount: () => Promise<void>;
 beforeEach(async () => {
   vi.spyOn(console, "info").mockImplementation(() => {});
-  ({ unmount } = await mountWindow(null));
+  ({ host, unmount } = await mountWindow(null));
 });
 afterEach(async () => {
   await unmount();
@@ -41,4 +44,16 @@ test("a sample that is not there leaves the window as it was", async () => {
   await act(() => openSample("nocturne"));
   await expect.element(page.getByRole("alert")).toHaveTextContent("Sample score not found: nocturne");
   expect(windowStore.getState().isStartScreen).toBe(true);
+});
+
+test("a file that is opened again after its changes were saved shows them", async () => {
+  const path = "/song.quavrelle";
+  await saveDocument(song("w"), path, { scoreViewMode: "multi" });
+  await act(() => openPath(path));
+  await act(async () => void scoreStore.apply(retitle("Changed")));
+  await act(() => openPath(path));
+  await act(() => page.getByRole("button", { name: "Save", exact: true }).last().click());
+  await vi.waitFor(() => expect(scoreStore.getState().undoStack).toEqual([]), { timeout: 20_000 });
+  expect(host.files.get(path)).toContain("Changed");
+  expect(scoreStore.getState()).toMatchObject({ dirty: false, model: { title: "Changed" } });
 });
