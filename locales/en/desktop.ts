@@ -14,7 +14,7 @@ export const desktop = {
   noFolder: "There is no folder “{name}”.",
   noAnswer: "The drive does not answer.",
   folderNotAllowed: "The system does not allow this in this folder.",
-  unfitName: "A file’s name can’t have characters such as : ? * here.",
+  unfitName: "A file can’t have this name here. Leave out characters such as : ? *",
   replaceTitle: "“{name}” already exists. Replace it?",
   changedTitle: "“{name}” has changed since you opened it. Replace it?",
   replaceDetail: "Its present content will be lost.",

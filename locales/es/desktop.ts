@@ -12,7 +12,7 @@ export const desktop = {
   noFolder: "La carpeta “{name}” no existe.",
   noAnswer: "La unidad no responde.",
   folderNotAllowed: "El sistema no lo permite en esta carpeta.",
-  unfitName: "Aquí el nombre de un archivo no puede tener caracteres como : ? *",
+  unfitName: "Aquí un archivo no puede llamarse así. No uses caracteres como : ? *",
   replaceTitle: "“{name}” ya existe. ¿Quieres reemplazarlo?",
   changedTitle: "“{name}” ha cambiado desde que lo abriste. ¿Quieres reemplazarlo?",
   replaceDetail: "Se perderá su contenido actual.",

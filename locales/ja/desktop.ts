@@ -12,7 +12,7 @@ export const desktop = {
   noFolder: "フォルダ「{name}」はありません。",
   noAnswer: "ドライブが応答しません。",
   folderNotAllowed: "このフォルダに対する権限がありません。",
-  unfitName: "ここでは、ファイル名に : ? * などの文字を使えません。",
+  unfitName: "ここでは、この名前をファイルに付けられません。: ? * などの文字は使えません。",
   replaceTitle: "「{name}」はすでにあります。置き換えますか?",
   changedTitle: "「{name}」は、開いたあとに変更されています。置き換えますか?",
   replaceDetail: "現在の内容は失われます。",

@@ -12,7 +12,7 @@ export const desktop = {
   noFolder: "A pasta “{name}” não existe.",
   noAnswer: "A unidade não responde.",
   folderNotAllowed: "O sistema não permite isso nesta pasta.",
-  unfitName: "Aqui o nome de um arquivo não pode ter caracteres como : ? *",
+  unfitName: "Aqui um arquivo não pode ter este nome. Não use caracteres como : ? *",
   replaceTitle: "“{name}” já existe. Deseja substituir?",
   changedTitle: "“{name}” mudou desde que você abriu o arquivo. Deseja substituir?",
   replaceDetail: "O conteúdo atual será perdido.",

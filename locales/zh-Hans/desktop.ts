@@ -12,7 +12,7 @@ export const desktop = {
   noFolder: "找不到文件夹“{name}”。",
   noAnswer: "磁盘没有响应。",
   folderNotAllowed: "系统不允许对此文件夹执行此操作。",
-  unfitName: "此处的文件名不能包含 : ? * 等字符。",
+  unfitName: "此处的文件不能使用此名称。请勿使用 : ? * 等字符。",
   replaceTitle: "“{name}”已存在。要替换吗?",
   changedTitle: "“{name}”在你打开之后已被更改。要替换吗?",
   replaceDetail: "现有内容将会丢失。",

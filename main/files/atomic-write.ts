@@ -16,7 +16,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
-import { overwrite, withTemporaryFile } from "./interrupted.ts";
+import { forgetNote, overwrite, withTemporaryFile } from "./interrupted.ts";
 import { isInside } from "./read.ts";
 
 type Data = string | Uint8Array;
@@ -67,6 +67,8 @@ export const configureStagingDir = (directory: string | null): void => {
  * Until the new content stands, the signal leaves everything as it was.
  */
 export const atomicWriteFile = async (target: string, data: Data, signal?: AbortSignal): Promise<void> => {
+  // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
+  if (process.platform === "win32" && basename(target).includes(":")) refuse("EINVAL", target);
   await makeFolder(dirname(target));
   const file = await realpath(target).catch(() => target);
   const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
@@ -85,6 +87,7 @@ export const atomicWriteFile = async (target: string, data: Data, signal?: Abort
       const replace = async () => {
         if (old) await copyAttributes(file, temp);
         await replaceThroughTemp(file, temp, data, prepare, signal);
+        if (old && stagingDir) await forgetNote(stagingDir, file);
       };
       try {
         return await (temp === beside && !isOwn ? withTemporaryFile(temp, stagingDir, replace) : replace());
@@ -179,12 +182,13 @@ const isShared = (folder: string): Promise<boolean> =>
 
 /** A folder's owner may replace a protected file in it, and an administrator may write it. The user protected it all the same. */
 const refuseUnwritable = async (file: string, status: Stats): Promise<void> => {
-  const refuse = (code: string) => {
-    throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
-  };
-  if (!status.isFile()) refuse("EISDIR");
+  if (!status.isFile()) refuse("EISDIR", file);
   await access(file, constants.W_OK);
-  if ((status.mode & 0o222) === 0) refuse("EACCES");
+  if ((status.mode & 0o222) === 0) refuse("EACCES", file);
+};
+
+const refuse = (code: string, file: string) => {
+  throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
 };
 
 /** What makes a file with the access list and the tags of another one. Node.js knows neither of them. */

@@ -86,7 +86,8 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
     "breaks off while the file itself is written",
     () => {
       vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
-      openFiles((file, path) => path === song && vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO")));
+      const sync = vi.fn().mockRejectedValueOnce(refusal("EIO"));
+      openFiles((file, path) => path === song && vi.spyOn(file, "sync").mockImplementation(sync));
     },
     "EIO",
   ],
@@ -132,6 +133,17 @@ test.each<[moment: string, step: "writeFile" | "sync", found: string]>([
   },
 );
 
+test("what is saved once a disk that failed works again stays as it was saved", async () => {
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  openFiles((file, path) => path === song && vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO")));
+  await expect(atomicWriteFile(song, "lost")).rejects.toThrow("EIO");
+  vi.resetAllMocks();
+  await atomicWriteFile(song, "new");
+  await sweepUserDataTempFiles(dirname(staging), () => {});
+  expect(await actual.readFile(song, "utf8")).toBe("new");
+  expect(await actual.readdir(staging)).toEqual([]);
+});
+
 test("killed while a temporary file stands beside the document: the next start takes it away", async () => {
   otherVolume();
   const isWritten = new Promise<void>((resolve) => {
@@ -156,6 +168,12 @@ test("a virus scanner that holds new files for a moment stops no save", async ()
   await atomicWriteFile(song, "new");
   expect(await actual.readFile(song, "utf8")).toBe("new");
   expect(await actual.readdir(staging)).toEqual([]);
+});
+
+test("Windows hides no text behind a colon", async () => {
+  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+  await expect(atomicWriteFile(join(documents, "Etude: Part 2.mid"), "new")).rejects.toThrow("EINVAL");
+  expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
 });
 
 test("a file keeps its group", async () => {

@@ -1,5 +1,15 @@
 import { createHash, randomUUID } from "node:crypto";
-import { copyFile, mkdir, open, readFile, rm, stat, utimes, writeFile } from "node:fs/promises";
+import {
+  copyFile,
+  type FileHandle,
+  mkdir,
+  open,
+  readFile,
+  rm,
+  stat,
+  utimes,
+  writeFile,
+} from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { askDisk } from "@quavrelle/shell/disk";
 import { exists, isRecord, namesIn, parseJson, readTextOrNull, toJson } from "./read.ts";
@@ -18,14 +28,17 @@ interface Note {
   digest?: string;
 }
 
-type Forget = () => Promise<void>;
+/** A file has one note at most: the last write of it counts. */
+const noteOf = (folder: string, path: string) => join(folder, `note-${digestOf(path)}.json`);
 
-const leaveNote = async (folder: string, note: Note): Promise<Forget> => {
-  const file = join(folder, `note-${randomUUID()}.json`);
+const leaveNote = async (folder: string, note: Note): Promise<void> => {
   await mkdir(folder, { recursive: true });
-  await writeFile(file, toJson(note), { flush: true });
-  return () => rm(file, { force: true });
+  await writeFile(noteOf(folder, note.path), toJson(note), { flush: true });
 };
+
+/** There is nothing to put in order any more: the file was written whole, or has gone. */
+export const forgetNote = (folder: string, path: string): Promise<void> =>
+  rm(noteOf(folder, path), { force: true });
 
 /** Runs the task that makes this temporary file beside a document, and takes it away again. */
 export const withTemporaryFile = async (
@@ -34,11 +47,11 @@ export const withTemporaryFile = async (
   task: () => Promise<void>,
 ): Promise<void> => {
   // A full home folder is no reason not to save elsewhere.
-  const forget = staging && (await leaveNote(staging, { path }).catch(() => null));
+  if (staging) await leaveNote(staging, { path }).catch(() => {});
   try {
     await task();
   } finally {
-    if (forget && !(await exists(path))) await forget();
+    if (staging && !(await exists(path))) await forgetNote(staging, path);
   }
 };
 
@@ -58,9 +71,7 @@ export const overwrite = async (
   try {
     const forget = isThere ? await keepOriginal(path, data, keepIn) : null;
     try {
-      await file.truncate();
-      await file.writeFile(data, { signal });
-      await file.sync();
+      await fill(file, data, signal);
     } catch (error) {
       if (forget) await forget({ putsBack: true });
       else await rm(path, { force: true });
@@ -72,6 +83,18 @@ export const overwrite = async (
   }
 };
 
+/** Writes over what the file holds: emptied first, it could lose its room on a full disk to somebody else. */
+const fill = async (file: FileHandle, data: string | Uint8Array, signal?: AbortSignal): Promise<void> => {
+  await file.writeFile(data, { signal });
+  await file.truncate(Buffer.byteLength(data));
+  await file.sync();
+};
+
+const putBack = async (original: string, path: string): Promise<void> => {
+  const file = await open(path, "r+");
+  await fill(file, await readFile(original)).finally(() => file.close());
+};
+
 /** Copies the document into the folder. The function that is given takes the copy away, or first back into its place. */
 const keepOriginal = async (path: string, data: string | Uint8Array, folder: string) => {
   const original = join(folder, `kept-${randomUUID()}${extname(path)}`);
@@ -81,10 +104,10 @@ const keepOriginal = async (path: string, data: string | Uint8Array, folder: str
     await copyFile(path, original);
     const copy = await open(original, "r+");
     await copy.sync().finally(() => copy.close());
-    const forgetNote = await leaveNote(folder, { path, original, digest: digestOf(data) });
+    await leaveNote(folder, { path, original, digest: digestOf(data) });
     return async ({ putsBack = false } = {}) => {
-      if (putsBack) await copyFile(original, path);
-      await forgetNote();
+      if (putsBack) await putBack(original, path);
+      await forgetNote(folder, path);
       await drop();
     };
   } catch (error) {
@@ -125,7 +148,7 @@ const finish = async ({ path, original, digest }: Note, file: string): Promise<v
       throw new Error("Somebody has written it since.");
     const now = new Date();
     await utimes(file, now, now);
-    await copyFile(original, path);
+    await putBack(original, path);
   }
 };
 

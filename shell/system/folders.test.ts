@@ -47,12 +47,15 @@ test.each([
   expect(await folderAnswers.resolveFile(place)).toMatchObject({ path: join(folder, found), exists: true });
 });
 
-test.each(["Etude: Part 2", "Why?", "C:\\Songs\\a:b"])("Windows takes no file named %s", async (name) => {
-  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
-  const place = { purpose: "save", folder, name, filters } as const;
-  await expect(folderAnswers.resolveFile(place)).rejects.toThrow(UNFIT_NAME);
-  await expect(folderAnswers.makeFolder({ folder, name })).rejects.toThrow(UNFIT_NAME);
-});
+test.each(["Etude: Part 2", "Why?", "C:\\Songs\\a:b", "Aux", "nul.pdf"])(
+  "Windows takes no file named %s",
+  async (name) => {
+    vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+    const place = { purpose: "save", folder, name, filters } as const;
+    await expect(folderAnswers.resolveFile(place)).rejects.toThrow(UNFIT_NAME);
+    await expect(folderAnswers.makeFolder({ folder, name })).rejects.toThrow(UNFIT_NAME);
+  },
+);
 
 test("the dialog starts where the path leads as far as it exists", async () => {
   const place = await splitDefaultPath(join(folder, "Live", "gone", "song.pdf"));

@@ -48,10 +48,12 @@ export const splitDefaultPath = async (path: string): Promise<{ folder: string; 
 
 /**
  * Windows takes a colon for the door to a hidden part of the file, which no stick or mail carries along, and refuses
- * the other characters in words that nobody understands.
+ * the other characters in words that nobody understands. Files named as its devices can't be copied or deleted.
  */
+const UNFIT_ON_WINDOWS = /[<>:"|?*]|(^|[\\/])(con|prn|aux|nul|com\d|lpt\d)(?![^.\\/])/i;
+
 const refuseUnfitName = (name: string): void => {
-  if (process.platform === "win32" && /[<>:"|?*]/.test(name.replace(/^[a-z]:(?=[\\/])/i, "")))
+  if (process.platform === "win32" && UNFIT_ON_WINDOWS.test(name.replace(/^[a-z]:(?=[\\/])/i, "")))
     throw new Error(UNFIT_NAME);
 };
 
