@@ -149,7 +149,11 @@ const faceEachOther = (upper: BarLink, lower: BarLink): boolean =>
   lower.string <= upper.string + COVERED_STRINGS;
 
 /** How far the arcs of a tablature and their labels reach above its top line, in staff spaces. */
-export function tabArcReach(links: readonly BarLink[], lineCount: number, metrics: EngraveMetrics): number {
+export function tabArcReach(
+  links: readonly Pick<BarLink, "side" | "string">[],
+  lineCount: number,
+  metrics: EngraveMetrics,
+): number {
   const arc = metrics.tabTextSize / 2 + BULGE * (metrics.tieHeight + metrics.tieThickness);
   const label = metrics.onNoteGap + metrics.effectTextSize;
   let reach = 0;

@@ -275,3 +275,17 @@ test("an arc over a bar line keeps off the frets before its target", () => {
   expect(bulgesDown(curves[0]!)).toBe(false);
   expect(labels[0]!.y).toBeLessThan(lines[1]!);
 });
+
+test("an arc that leaves the tablature only because of the next bar keeps off that bar's number", () => {
+  const model = withFields(song("h@1:5 h@3:5+hammerPullToNext | e@2:3,4:3 e@3:7 q h"), {
+    "tracks[0].showStandardNotation": false,
+  });
+  const items = drawn(model);
+  const yOf = (content: string, role: string) =>
+    items.flatMap((item) =>
+      item.kind === "text" && item.text === content && item.role === role ? [item.y] : [],
+    );
+  const [letter] = yOf("H", "main");
+  const [number] = yOf("2", "barNumber");
+  expect(number).toBeLessThan(letter! - 1);
+});

@@ -1,8 +1,11 @@
 import { isSameList } from "@quavrelle/model";
 import type { Reach } from "../bar/extent.ts";
 import { keySignatureRise, prefixReach } from "../bar/signatures.ts";
+import { tabArcReach } from "../links/arcs.ts";
+import { resolveSystemLinks } from "../links/measure-connections.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "../marks/bands.ts";
 import { overhangingBands } from "../marks/text-room.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import { staffHeight, staffLineGap } from "../staves.ts";
 import type { AlignedStaff, LayoutInput, StaffFit } from "../types/aligned.ts";
 import {
@@ -102,7 +105,8 @@ function packStaves(input: LayoutInput, bars: readonly number[]): readonly Packe
     const all = staffExtent(measurements, bars);
     markLongTexts(all, measurements, bars);
     const shown = isFirst ? withNumberedSignatures(all, measurements, bars) : withoutSharedBands(all);
-    const extent = withMultiRests(shown, multiRests, staffLineGap(kind, metrics));
+    const arched = kind === "tab" ? withArcsOverBarLines(shown, measurements, bars, metrics) : shown;
+    const extent = withMultiRests(arched, multiRests, staffLineGap(kind, metrics));
     const own = bars.map((bar) => measurements[bar]!);
     const packed = {
       extent,
@@ -168,6 +172,25 @@ function withNumberedSignatures(
     rise = Math.max(rise, own);
   }
   return withNotesBand(extent, rise);
+}
+
+/** Makes room for the arcs that only the neighbour of their bar drives out of the tablature. */
+function withArcsOverBarLines(
+  extent: StaffBandExtent,
+  measurements: readonly MeasuredBar[],
+  bars: readonly number[],
+  metrics: EngraveMetrics,
+): StaffBandExtent {
+  const leavesBar = (bar: number) => measurements[bar]!.connections.links.some(({ to }) => !to);
+  if (!bars.some(leavesBar)) return extent;
+  const arcs = resolveSystemLinks(measurements, bars[0]!, bars.at(-1)!).filter(
+    ({ side, from, to }) => side === "over" && from && to && from.bar !== to.bar,
+  );
+  for (const { from, to } of arcs) {
+    markUsage(extent.aboveUsage, AboveBand.notes, bars.indexOf(from!.bar));
+    markUsage(extent.aboveUsage, AboveBand.notes, bars.indexOf(to!.bar));
+  }
+  return withNotesBand(extent, tabArcReach(arcs, 0, metrics));
 }
 
 /** Makes room above the staff for the counts of multi-bar rests. */
