@@ -4,14 +4,9 @@ import type { KarplusWorkletCommand } from "../kernel/worklet-messages.ts";
 import type { TrackRoute } from "../rack/routes.ts";
 import { type OfflineRenderRequest, setEngineToSong } from "../song-sound.ts";
 import { createDrumStrokes } from "../voices/drum-strokes.ts";
-import { pluckNameOf } from "../voices/karplus-source.ts";
+import { createPluckTakes, pluckNameOf } from "../voices/karplus-source.ts";
 import type { InstrumentRecipe } from "../voices/recipes.ts";
-import {
-  createRoundRobinCounter,
-  type VoiceHandle,
-  type VoiceStartRequest,
-  type VoiceType,
-} from "../voices/voice-source.ts";
+import type { VoiceHandle, VoiceStartRequest, VoiceType } from "../voices/voice-source.ts";
 import { createStringCommands } from "../voices/worklet-source.ts";
 import type { DrumHit } from "./drum-player.ts";
 
@@ -121,7 +116,7 @@ export async function scoreOf(
 }
 
 function recordersFor(score: readonly TrackScore[], voiceType: VoiceType) {
-  const nextTake = createRoundRobinCounter();
+  const nextTake = createPluckTakes();
   const strokeOf = createDrumStrokes();
   const nothing = () => {};
   const record = (request: VoiceStartRequest, recipe: InstrumentRecipe | null): VoiceHandle => {

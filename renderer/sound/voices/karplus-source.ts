@@ -21,6 +21,12 @@ import {
 const MAX_SAMPLES = 18_000_000;
 const TAIL_SECONDS = 0.4;
 
+/** Fewer than of other notes: a pluck that is kept takes most of a megabyte. */
+const TAKES = 3;
+
+/** Gives the takes of each pluck in turn, by its name. */
+export const createPluckTakes = () => createRoundRobinCounter(TAKES);
+
 /**
  * Plays plucks that the string kernel renders as a whole, the first time that they are needed. A key is
  * rendered at the nearest pitch of the piano.
@@ -32,7 +38,7 @@ export function createKarplusStrongVoiceSource(
   onFault: (reason: string) => void,
 ): VoiceSource {
   const voices = createChannelVoices(context, destinationOf);
-  const nextTake = createRoundRobinCounter();
+  const nextTake = createPluckTakes();
   const plucks = new RenderedSounds({
     context,
     maxSamples: MAX_SAMPLES,

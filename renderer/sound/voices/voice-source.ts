@@ -104,11 +104,11 @@ export const roundRobinSeed = (key: number, take: number): number =>
   clampMidiKey(key) * ROUND_ROBIN_TAKES + take;
 
 /** Gives the takes of each name in turn, and then the first one again. */
-export function createRoundRobinCounter(): (name: string) => number {
+export function createRoundRobinCounter(takes = ROUND_ROBIN_TAKES): (name: string) => number {
   const next = new Map<string, number>();
   return (name) => {
     const take = next.get(name) ?? 0;
-    next.set(name, (take + 1) % ROUND_ROBIN_TAKES);
+    next.set(name, (take + 1) % takes);
     return take;
   };
 }
