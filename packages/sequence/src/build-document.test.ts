@@ -132,12 +132,20 @@ test.each<[string, string, string, object?, object?]>([
     { strum: { direction: "arpeggioUp", speed: "fast" } },
   ],
   ["a rasgueado", "q q@6:3,1:3", "64 0-1, 43 1-1.5, 67 1.125-1.5, 67 1.5-2, 43 1.625-2", { rasgueado: "ii" }],
+  ["one on muted strings", "q q@6:3+isDead", "64 0-1, 43 1-1.03, 43 1.5-1.53", { rasgueado: "ii" }],
   [
     "a turn",
     "q q@1:0",
     "64 0-1, 65 1-1.083, 64 1.083-1.167, 62 1.167-1.25, 64 1.25-2",
     {},
     { ornament: "turn" },
+  ],
+  [
+    "a short mordent",
+    "q q@1:0+isStaccato",
+    "64 0-1, 64 1-1.125, 65 1.125-1.25, 64 1.25-1.625",
+    {},
+    { ornament: "upperMordent" },
   ],
   [
     "a trill",
@@ -168,8 +176,8 @@ test.each<[string, string, string, object?, object?]>([
   ],
   [
     "a slapped guitar",
-    "q q@1:0",
-    "64 0-1, 40 1-1.063, 45 1-1.063, 50 1-1.063, 55 1-1.063, 59 1-1.063, 64 1-1.063",
+    "q@3:5+isLetRing q@1:0",
+    "60 0-1, 40 1-1.063, 45 1-1.063, 50 1-1.063, 55 1-1.063, 59 1-1.063, 64 1-1.063",
     { deadSlapped: true },
   ],
 ])("%s", (_, text, expected, fields = {}, noteFields = {}) =>

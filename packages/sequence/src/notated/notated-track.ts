@@ -237,7 +237,7 @@ interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
 /** A struck note as the strikes that it is played as: mostly one. */
 function struckNotes(
   track: TrackModel,
-  { note, placed, isHammerTarget, isPitchControlled, isRepeating }: PlacedNote,
+  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
   { tied, ringing }: SoundingEnds,
   { lane, start, key, levelAt, accidentals, bpm }: Struck,
 ): readonly NotatedNote[] {
@@ -245,7 +245,8 @@ function struckNotes(
   const { string, fret } = note;
   const velocityAt = (tick: number) => noteVelocity(levelAt(tick), note, isHammerTarget);
   const once = { start, length: ringing - start, key, velocity: velocityAt(start) };
-  const strikes: readonly Strike[] = hasReplacingEffect(beat, note)
+  const isReplaced = hasReplacingEffect(beat, note);
+  const strikes: readonly Strike[] = isReplaced
     ? expandedStrikes({
         ...once,
         beat,
@@ -260,11 +261,13 @@ function struckNotes(
   const written = articulationOf(beat, note, track.autoLetRing === true);
   // The finger that lands strikes the string, and no plectrum is heard.
   const articulation = isHammerTarget ? { ...written, tap: true as const } : written;
+  // The notes of an ornament lead to its last one without a break.
+  const isStopped = (index: number) => isReplaced && (!note.ornament || index === strikes.length - 1);
   return strikes.map((strike, index) => ({
     start: strike.start,
-    length: Math.max(1, isRepeating ? soundingTicks(note, strike.length, bpm) : strike.length),
+    length: Math.max(1, isStopped(index) ? soundingTicks(note, strike.length, bpm) : strike.length),
     key: strike.key,
-    velocity: isRepeating && index > 0 ? velocityAt(strike.start) : strike.velocity,
+    velocity: index > 0 && !note.ornament ? velocityAt(strike.start) : strike.velocity,
     lane,
     source,
     articulation,
@@ -348,14 +351,14 @@ function soundingTicks({ isDead, isPalmMute, isStaccato }: NoteModel, ticks: num
   return isStaccato ? Math.floor(ticks / 2) : ticks;
 }
 
-/** A note rings until a rest or the next note on its string, but no longer than a whole bar. */
+/** A note rings until a rest, a slap on all strings or the next note on its own, but no longer than a whole bar. */
 function ringEnd(line: readonly PlacedBeat[], index: number, { note, placed }: PlacedNote): number {
   const longest = placed.startTick + placed.wholeBarTicks;
   let end = placed.startTick + placed.playTicks;
   for (let later = index + 1; later < line.length && end < longest; later += 1) {
     const { beat, startTick, playTicks } = line[later]!;
     const isStopped = note.string !== undefined && beat.notes.some(({ string }) => string === note.string);
-    if (beat.isRest || isStopped) break;
+    if (beat.isRest || beat.deadSlapped || isStopped) break;
     end = Math.min(startTick + playTicks, longest);
   }
   return end;

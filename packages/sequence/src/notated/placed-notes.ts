@@ -205,13 +205,16 @@ function linkedTo(
  */
 function soundsOn(previous: PlacedNote, note: NoteModel, { beat }: PlacedBeat): boolean {
   if (note.tiedToPrevious) return previous.isRepeating || !hasReplacingEffect(beat, note);
-  const isHeld = previous.note.slide?.out === "legato" && !previous.isRepeating && !isDamped(previous);
+  const isHeld = previous.note.slide?.out === "legato" && !previous.isRepeating && !isShort(previous.note);
   return isHeld && !hasReplacingEffect(beat, note);
 }
 
-/** Whether the note is stopped early, whatever it is tied to. Trills and tremolos go on: each of their strikes is stopped. */
-export const isDamped = ({ note, isRepeating }: PlacedNote): boolean =>
-  !isRepeating && (note.isDead || note.isPalmMute || note.isStaccato) === true;
+const isShort = ({ isDead, isPalmMute, isStaccato }: NoteModel): boolean =>
+  (isDead || isPalmMute || isStaccato) === true;
+
+/** Whether the note is stopped early, whatever it is tied to. One of several strikes goes on: each of them is stopped. */
+export const isDamped = ({ note, placed, isRepeating }: PlacedNote): boolean =>
+  isShort(note) && !isRepeating && !hasReplacingEffect(placed.beat, note);
 
 /** Hammer-ons lead to the next note on their string, or to a tapped one on the string beside it. */
 function markHammerTargets(notes: readonly (readonly Linked[])[]): void {
