@@ -143,7 +143,7 @@ test.each<[what: string, song: () => unknown, text: string]>([
   [
     "a note on a missing string",
     () => withFields(song("w"), { [`${FIRST_BEAT}.notes[0].string`]: 9 }),
-    "[string-out-of-range]",
+    "String 9 is outside the range 1–6.",
   ],
   [
     "an abyss",

@@ -12,6 +12,7 @@ import { renderAsciiTab } from "../ascii-tab.ts";
 import {
   type BarRange,
   barRangePayload,
+  describeIssue,
   exportWarningsPayload,
   MAX_BARS,
   scoreImageRequestPayload,
@@ -161,10 +162,14 @@ function planReplaceDocument({ confirm, song }: Args): ToolPlan {
   if (trackCount > MAX_TRACKS)
     return invalidArgs(`song has too many tracks (${trackCount}; limit ${MAX_TRACKS})`);
   const errors = validationErrors(validateSong(song));
-  if (errors.length > 0)
+  if (errors.length > 0) {
+    const texts = errors
+      .slice(0, 3)
+      .map((issue) => `${formatIssueForLog(issue)} ${describeIssue(issue).message}`);
     return invalidArgs(
-      `song has ${errors.length} validation error(s) and was not applied: ${errors.slice(0, 3).map(formatIssueForLog).join(" / ")}`,
+      `song has ${errors.length} validation error(s) and was not applied: ${texts.join(" / ")}`,
     );
+  }
   const { song: known, unknown } = withKnownFields(song as unknown as SongModel);
   return app({ kind: "replaceDocument", song: known, leftOut: unknown });
 }
