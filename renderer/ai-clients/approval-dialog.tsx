@@ -23,6 +23,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
   const seconds = useRemainingSeconds(request.expiresAt, onExpire);
   const isCalm = useCalm();
   useDeafBackdrop();
+  const wayBack = request.tool === "undo" ? "Mod+Shift+z" : "Mod+z";
   const isUndoable = request.diff !== null && request.tool !== "replaceDocument";
   return (
     <DialogShell
@@ -47,7 +48,7 @@ export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: Mc
       {request.warning && <p className="approval-warning">{request.warning}</p>}
       <p className="approval-summary">{request.summary}</p>
       <Changes diff={request.diff} />
-      {isUndoable && <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo("Mod+z") })}</p>}
+      {isUndoable && <p className="hint">{t("dialog.mcpApproval.note", { undo: formatCombo(wayBack) })}</p>}
     </DialogShell>
   );
 }

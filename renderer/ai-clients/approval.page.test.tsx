@@ -102,6 +102,11 @@ test("each change is shown with its place", async () => {
   await expect.element(page.getByText("showing only the first 2")).toBeVisible();
 });
 
+test("an undo is taken back by Redo", async () => {
+  ask({ tool: "undo", diff: { entries: [], truncated: false, omittedDetail: false, changed: false } });
+  await expect.element(page.getByText(/(Shift\+|⇧)Z undoes it/)).toBeVisible();
+});
+
 test("nothing promises to take back what has no history", async () => {
   ask({ tool: "exportMidi" });
   await expect.element(page.getByText(/writes to a file/)).toBeVisible();
