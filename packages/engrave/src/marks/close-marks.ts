@@ -3,6 +3,7 @@ import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, staffGeometryOf } from "../staves.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
 import type { BandPlace } from "../types/marks.ts";
+import type { TickColumn } from "../types/measured.ts";
 import { spannerBand } from "./spanners.ts";
 
 /*
@@ -30,23 +31,22 @@ export const closeTopLookup =
     px: number,
   ): CloseTop =>
   (beats, band) => {
+    if (!drawsNoteheads(kind) || staffBar.bends.length > 0) return Number.NEGATIVE_INFINITY;
     const columns = staffBar.columns.map(({ column }) => column);
-    const holds = ({ cells }: (typeof columns)[number], { voiceIndex, fromBeat, toBeat }: BeatRange) =>
-      cells.some(
-        (cell) => cell.voiceIndex === voiceIndex && cell.beatIndex >= fromBeat && cell.beatIndex <= toBeat,
-      );
-    const isOwn = (column: (typeof columns)[number]) => holds(column, beats);
+    const isOwn = (column: TickColumn) => holds(column, beats);
     const passed = columns.slice(columns.findIndex(isOwn), columns.findLastIndex(isOwn) + 1);
-    const isBetween = (place: BandPlace, range: BeatRange) =>
-      place.side === "above" && place.band < band && passed.some((column) => holds(column, range));
-    const mustStay =
-      !drawsNoteheads(kind) ||
-      staffBar.bends.length > 0 ||
+    const isBetween = (place: BandPlace, others: BeatRange) =>
+      place.side === "above" && place.band < band && passed.some((column) => holds(column, others));
+    const isCovered =
       staffBar.effects.bands.some((effect) =>
         isBetween(effect, { ...effect, fromBeat: effect.beatIndex, toBeat: effect.beatIndex }),
-      ) ||
-      staffBar.spanners.spans.some((span) => isBetween(spannerBand(span.kind, span.variant), span));
-    if (mustStay) return Number.NEGATIVE_INFINITY;
+      ) || staffBar.spanners.spans.some((span) => isBetween(spannerBand(span.kind, span.variant), span));
+    if (isCovered) return Number.NEGATIVE_INFINITY;
     const staff = staffGeometryOf(kind, lineCount, metrics);
     return top - reachOver(passed, { ...staffBar, columns }, staff, metrics) * px;
   };
+
+const holds = ({ cells }: TickColumn, { voiceIndex, fromBeat, toBeat }: BeatRange): boolean =>
+  cells.some(
+    (cell) => cell.voiceIndex === voiceIndex && cell.beatIndex >= fromBeat && cell.beatIndex <= toBeat,
+  );
