@@ -54,7 +54,7 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   // Grace notes are written under the ottava of their beat.
   const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesBefore, continuesAfter } = span;
-  const closeTop = kind === "trill" ? closeTopOf(span, context) : Number.NEGATIVE_INFINITY;
+  const closeTop = closeTopOf(span, context);
   const place = { kind, variant, continuesBefore, continuesAfter, startX, closeTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
@@ -63,20 +63,10 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   return [{ ...place, endX: LASTING.has(kind) ? lastingX : last.notesEnd, mostX: last.end }];
 }
 
-function closeTopOf(
-  { voiceIndex, fromBar, fromBeat, toBar, toBeat }: SystemSpan,
-  context: SpannerEmitContext,
-): number {
-  let top = Number.POSITIVE_INFINITY;
-  for (let bar = fromBar; bar <= toBar; bar += 1) {
-    const beats = {
-      voiceIndex,
-      fromBeat: bar === fromBar ? fromBeat : 0,
-      toBeat: bar === toBar ? toBeat : Number.POSITIVE_INFINITY,
-    };
-    top = Math.min(top, context.closeTopOf(bar, beats, AboveBand.trill));
-  }
-  return top;
+/** Close to its notes, a trill over a bar line would cross out the number of the bar. */
+function closeTopOf({ kind, fromBar, toBar, ...beats }: SystemSpan, context: SpannerEmitContext): number {
+  if (kind !== "trill" || fromBar !== toBar) return Number.NEGATIVE_INFINITY;
+  return context.closeTopOf(fromBar, beats, AboveBand.trill);
 }
 
 const isClose = ({ closeTop }: Pick<PlacedSpan, "closeTop">) => closeTop > Number.NEGATIVE_INFINITY;
