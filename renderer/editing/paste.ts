@@ -38,8 +38,8 @@ import { restsToComplete, restsToFollow } from "./tuplets.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the first selected beat on and goes to the last of them. Whole
- * bars bring all their voices. Adds bars to the song where it ends too early. Null when the track under the cursor cannot
- * hold them.
+ * bars bring all their voices; from a further voice, the others only where they are silent. Adds bars to the song where it
+ * ends too early. Null when the track under the cursor cannot hold them.
  */
 export const pasteBeats =
   (payload: BeatClipboardPayload): EditCommand =>
@@ -47,20 +47,27 @@ export const pasteBeats =
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const start = { ...toMainBeat(selection.focus), barIndex, beatIndex };
     const track = model.tracks[start.trackIndex];
+    // Without a voice like the cursor's own, the one in which they were copied goes there alone.
+    const { voices = [] } = payload.voices?.[start.voiceIndex]?.length ? payload : {};
+    const own = track && prepareBeatsForPaste(voices[start.voiceIndex] ?? payload.beats, payload, track);
+    if (!track || !own?.length) return null;
+
+    const { last, ...written } = writeBeats(model, track.bars, start, own);
+    const splices = [...written.splices];
+    let { bars } = written;
     const time = sumOf(voiceAt(model, start)?.beats.slice(0, beatIndex) ?? []);
-    const splices: BeatSplice[] = [];
-    let { bars = [] } = track ?? {};
-    let last: BeatOfTrack = start;
-    for (const [voiceIndex, copied] of voicesToPaste(payload, start.voiceIndex)) {
-      const beats = track && prepareBeatsForPaste(copied, payload, track);
-      if (!beats?.length) return null;
-      const isOwn = voiceIndex === start.voiceIndex;
-      const old = voiceAt(model, { ...start, voiceIndex })?.beats ?? [];
-      const { at, ahead } = isOwn ? { at: beatIndex, ahead: [] } : cutAt(old, time);
+    const replaced = written.splices.map((splice) => track.bars[splice.barIndex]);
+    for (const [voiceIndex, copied] of voices.entries()) {
+      const isPlayed = replaced.some((bar) => bar?.voices[voiceIndex]?.beats.some(({ isRest }) => !isRest));
+      const isLeftAlone = start.voiceIndex > 0 && isPlayed;
+      if (voiceIndex === start.voiceIndex || copied.length === 0 || isLeftAlone) continue;
+      const beats = prepareBeatsForPaste(copied, payload, track);
+      if (!beats) return null;
+      const { at, ahead } = cutAt(voiceAt(model, { ...start, voiceIndex })?.beats ?? [], time);
       const place = { ...start, voiceIndex, beatIndex: at };
-      const written = writeBeats(model, bars, place, [...ahead, ...beats], !isOwn);
-      ({ bars, last } = written);
-      splices.push(...written.splices);
+      const beside = writeBeats(model, bars, place, [...ahead, ...beats], true);
+      ({ bars } = beside);
+      splices.push(...beside.splices);
     }
     const changed = updateTrack(model, start.trackIndex, (old) => ({ ...old, bars }));
     return {
@@ -70,16 +77,6 @@ export const pasteBeats =
       change: { beats: splices },
     };
   };
-
-/** What goes into which voice, the cursor's own at last. Whole bars bring all, unless they have none like that. */
-function voicesToPaste(
-  { beats, voices = [] }: BeatClipboardPayload,
-  own: number,
-): readonly (readonly [voiceIndex: number, beats: Beats])[] {
-  if (!voices[own]?.length) return [[own, beats]];
-  const others = [...voices.entries()].filter(([index, voice]) => index !== own && voice.length > 0);
-  return [...others, [own, voices[own]]];
-}
 
 /*
  * Where the beats go.

@@ -76,6 +76,16 @@ test.each([
   expect(edited(before, collapseTo(place), [pasteBeats(payload)])).toEqual(song(`${copied} | ${after}`));
 });
 
+test("from the second voice, whole bars leave the notes of the first alone", () => {
+  const copied = "q q q q / h@3:1 h@1:0";
+  const before = song(`${copied} | w@3:5 / rw | rw / rw`);
+  const payload = extractBeats(before, { anchor: at(0), focus: at(0, 3) })!;
+  const pastedAt = (barIndex: number) =>
+    edited(before, collapseTo({ ...at(barIndex), voiceIndex: 1 }), [pasteBeats(payload)]);
+  expect(pastedAt(1)).toEqual(song(`${copied} | w@3:5 / h@3:1 h@1:0 | rw / rw`));
+  expect(pastedAt(2)).toEqual(song(`${copied} | w@3:5 / rw | ${copied}`));
+});
+
 test("a bar that repeats another is copied with the music that it plays", () => {
   const before = song("q@3:1 q@3:2 h@3:3 | +simileMark=simple rw | h h | w | w");
   const copied = extractBeats(before, { anchor: at(0), focus: at(2, 1) })!;
