@@ -26,7 +26,7 @@ import {
   voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { restsToFollow } from "./tuplets.ts";
+import { restsToFollow } from "./rests.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {

@@ -2,13 +2,14 @@ import {
   barFillMeter,
   beatDurationTicks,
   beatsInRange,
+  collapseTo,
   type EditCommand,
   type EditState,
+  exactDurationsForTicks,
   getBeat,
   isCollapsed,
   isSameValue,
   type NoteValue,
-  singleDuration,
   TICK_TOLERANCE,
   updateBeat,
   type WrittenLength,
@@ -41,60 +42,54 @@ export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inpu
 const inputLength = (): WrittenLength => ({ duration: currentInputDuration(), dots: currentInputDots() });
 
 /*
- * A rest under the cursor stands for the next entered note: keys that change how long it is change that of the note, at once,
- * and the rest goes along as far as its bar has room.
+ * Keys for another length. A rest under the cursor stands for the next entered note: they change that, at once, and the rest
+ * goes along. To ask whether there is anything to do, use the plain edits: asking must not change the input.
  */
 
-/**
- * Makes the value that of the next entered note, at once, and gives the command that sets the selected beats
- * to it. To ask whether that command would apply, use `setDuration`: asking must not change the input.
- */
+/** Gives the selected beats the value, which is also that of the next entered note. */
 export function applyInputDuration(value: NoteValue): EditCommand {
   uiSettingsStore.setInputDuration(value);
-  return withinBar(keepTime(setDuration(value)));
+  return atNextNoteOr(setDuration(value));
 }
 
-/** Makes the selected beats one note value longer or shorter. To ask whether that would apply, use `changeDuration`. */
-export const applyInputStep = (direction: "longer" | "shorter"): EditCommand =>
-  isAtSilence(scoreStore.getState())
-    ? applyInputDuration(stepDuration(currentInputDuration(), direction))
-    : keepTime(changeDuration(direction));
+/** Makes the selected beats one note value longer or shorter. */
+export function applyInputStep(direction: "longer" | "shorter"): EditCommand {
+  if (isAtNextNote(scoreStore.getState()))
+    uiSettingsStore.setInputDuration(stepDuration(currentInputDuration(), direction));
+  return atNextNoteOr(changeDuration(direction));
+}
 
-/**
- * Gives the dots to the selected beats, or takes them when all have them. To ask whether there is anything to do, use
- * `toggleDot`.
- */
+/** Gives the dots to the selected beats, or takes them when all have them. */
 export function applyInputDots(dots: 1 | 2): EditCommand {
-  if (!isAtSilence(scoreStore.getState())) return keepTime(dots === 1 ? toggleDot() : toggleDoubleDot());
-  const next = currentInputDots() === dots ? 0 : dots;
-  uiSettingsStore.setInputDots(next);
-  return withinBar(
-    keepTime((state) => {
-      const rest = getBeat(state.model, state.selection.focus);
-      return rest ? setRest(rest.duration, next)(state) : null;
-    }),
-  );
+  if (isAtNextNote(scoreStore.getState()))
+    uiSettingsStore.setInputDots(currentInputDots() === dots ? 0 : dots);
+  return atNextNoteOr(dots === 1 ? toggleDot() : toggleDoubleDot());
 }
 
-/** The command, unless it makes a bar too long, or longer still, for the sake of a rest under the cursor. */
-const withinBar =
+const atNextNoteOr =
   (command: EditCommand): EditCommand =>
-  (state) => {
-    const result = command(state);
-    if (!result || !isAtSilence(state)) return result;
-    const [before, after] = [state, result].map(({ model }) => barFillMeter(model, state.selection.focus)!);
-    return after!.status === "over" && after!.deltaTicks > before!.deltaTicks ? null : result;
-  };
+  (state) =>
+    isAtNextNote(state) ? fitNextNote(state) : keepTime(command)(state);
+
+/** Makes the rest under the cursor as long as the next entered note, unless that would make its bar too long. */
+const fitNextNote: EditCommand = (state) => {
+  const { duration, dots } = inputLength();
+  const result = keepTime(setRest(duration, dots))(state);
+  const meterOf = ({ model }: EditState) => barFillMeter(model, state.selection.focus)!;
+  const isTooLong =
+    result && meterOf(result).status === "over" && meterOf(result).deltaTicks > meterOf(state).deltaTicks;
+  return isTooLong ? null : result;
+};
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
 export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
-  if (isAtSilence(state)) return currentInputDots() === dots;
+  if (isAtNextNote(state)) return currentInputDots() === dots;
   const beats = beatsInRange(state.model, state.selection);
   return beats.length > 0 && beats.every((address) => getBeat(state.model, address)!.dots === dots);
 };
 
 /** Whether the cursor stands where the next note begins a beat: on a rest, or in a voice without beats. */
-function isAtSilence({ model, selection }: EditState): boolean {
+function isAtNextNote({ model, selection }: EditState): boolean {
   const beat = getBeat(model, selection.focus);
   return isCollapsed(selection) && (!beat || beat.isRest === true);
 }
@@ -107,12 +102,12 @@ export const enterFret =
   (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
   (state) => {
     const { duration, dots } = lengthWithin(state, { ...inputLength(), ...length });
-    return keepTime(setFret(fret, duration, dots))(state);
+    return atCursor(keepTime(setFret(fret, duration, dots)))(state);
   };
 
 /** How long a rest is that is inserted at the cursor: undefined is as long as the note there. */
 export const insertedDuration = (): NoteValue | undefined =>
-  isAtSilence(scoreStore.getState()) ? currentInputDuration() : undefined;
+  isAtNextNote(scoreStore.getState()) ? currentInputDuration() : undefined;
 
 /** Makes tuplets of the selected beats, at a rest of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>
@@ -120,21 +115,31 @@ export const enterTuplet = (numerator: number | null): EditCommand =>
 
 /** The same for a command that adds a note: a rest, or a voice without beats, takes it as `enterFret` does. */
 export const inInputLength = (add: EditCommand): EditCommand =>
-  keepTime((state) => {
-    const { focus } = state.selection;
-    const { duration, dots } = lengthWithin(state, inputLength());
-    const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
-      beat.isRest ? withLength(beat, duration, dots) : beat,
-    );
-    return add({ ...state, model });
-  });
+  atCursor(
+    keepTime((state) => {
+      const { focus } = state.selection;
+      const { duration, dots } = lengthWithin(state, inputLength());
+      const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
+        beat.isRest ? withLength(beat, duration, dots) : beat,
+      );
+      return add({ ...state, model });
+    }),
+  );
+
+/** The command for the beat under the cursor alone. What is selected stays so. */
+const atCursor =
+  (command: EditCommand): EditCommand =>
+  ({ model, selection }) => {
+    const result = command({ model, selection: collapseTo(selection.focus) });
+    return result && { ...result, selection };
+  };
 
 /** The length for a note on the rest under the cursor: the wanted one, or as much as there is free time for. */
 function lengthWithin(state: EditState, wanted: WrittenLength): WrittenLength {
   if (hasRoom(state, wanted)) return wanted;
   const rest = getBeat(state.model, state.selection.focus);
   const own: WrittenLength | undefined = rest && { duration: rest.duration, dots: rest.dots ?? 0 };
-  return singleDuration(plainRoom(state)) ?? own ?? wanted;
+  return exactDurationsForTicks(plainRoom(state))?.[0] ?? own ?? wanted;
 }
 
 const hasRoom = (state: EditState, { duration, dots }: WrittenLength): boolean =>

@@ -23,6 +23,7 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
   ["and leaves what it doesn't need", "q re rh re", cursor(1), fret(0, "quarter"), "q q rh"],
   ["as long as there is time", "q re re q q", cursor(1), fret(0, "half"), "q q q q"],
   ["never longer than that", "q re q. q", cursor(1), fret(0, "quarter"), "q e q. q"],
+  ["but as long as it can be", "5/8 rh re", cursor(0), fret(0, "whole"), "5/8 h re"],
   ["nor at the end of the bar", "h. e re", cursor(2), fret(0, "quarter"), "h. e e"],
   ["a dotted one, too", "3/4 h. / rh rq", second, fret(0, "whole"), "3/4 h. / h."],
   [
@@ -71,6 +72,11 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
 ])("writing keeps the time: %s", (_, before, place, command, after) =>
   expect(edited(before, place, command)?.model).toEqual(song(after)),
 );
+
+test("a fret typed at the end of a selection takes the rests behind it, not those of a later bar", () =>
+  expect(edited("q re re h | q rh.", { anchor: at(1), focus: at(0, 1) }, fret(0, "quarter"))?.model).toEqual(
+    song("q q h | q rh."),
+  ));
 
 test("a voice without beats takes a drum, too", () => {
   const place = { ...at(0), voiceIndex: 1 };

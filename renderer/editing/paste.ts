@@ -32,9 +32,8 @@ import {
 import { lengthenSong } from "./bar-list.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
 import { fitBeats } from "./reflow.ts";
-import { isPlainRest, isTupletOpen, restsLasting } from "./rests.ts";
+import { isPlainRest, isTupletOpen, restsLasting, restsToComplete, restsToFollow } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
-import { restsToComplete, restsToFollow } from "./tuplets.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the first selected beat on and goes to the last of them. Whole
@@ -166,21 +165,27 @@ function restsAhead(before: Beats, start: number, written: Beats): Beats {
   return goesOn ? [] : restsToComplete(begun);
 }
 
-/** How many beats make way for the written ones within a time, and the rests for what these don't need of it. */
+/**
+ * How many beats make way for the written ones within a time, and the rests for what these don't need of it. Where no rests
+ * last so long, those behind make way, too.
+ */
 function makeWay(
   beats: Beats,
   start: number,
   time: number,
   written: Beats,
 ): { readonly removed: number; readonly rests: Beats } {
-  let covered = 0;
-  let end = start;
-  for (; end < beats.length && covered < time - TICK_TOLERANCE; end += 1)
-    covered += beatDurationTicks(beats[end]!);
-  const left = covered - sumOf(written);
   const ahead = [...beats.slice(0, start), ...written];
-  const rests = left > TICK_TOLERANCE ? restsToFollow(ahead, left, beats[end - 1]!.tuplet) : [];
-  return { removed: end - start, rests };
+  let covered = 0;
+  for (let end = start; ; end += 1) {
+    const next = beats[end];
+    const left = covered - sumOf(written);
+    const rests = left > TICK_TOLERANCE ? restsToFollow(ahead, left, beats[end - 1]!.tuplet) : [];
+    const isExact = left - sumOf(rests) <= TICK_TOLERANCE;
+    const isEnough = covered >= time - TICK_TOLERANCE && (isExact || (next && !isPlainRest(next)));
+    if (!next || isEnough) return { removed: end - start, rests };
+    covered += beatDurationTicks(next);
+  }
 }
 
 /*

@@ -29,10 +29,9 @@ import {
   withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
-import { isPlainRest, restsBehind } from "./rests.ts";
+import { isPlainRest, restsBehind, restsToFollow } from "./rests.ts";
 import { createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 import { withSlideOut } from "./techniques.ts";
-import { restsToFollow } from "./tuplets.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come

@@ -6,6 +6,8 @@ import {
   beatDurationTicks,
   type CommandResult,
   clamp,
+  clampIndex,
+  compact,
   createRestBeat,
   durationTicks,
   groupVoiceTuplets,
@@ -17,6 +19,7 @@ import {
   type TimeSignature,
   type Tuplet,
   timeSignatureAt,
+  tupletAt,
   voiceAt,
   voiceBeatOffsetTicks,
   voiceTotalTicks,
@@ -92,7 +95,8 @@ function restsInstead(beats: readonly BeatModel[], at: number, free: number, gro
     if (added && isNextClear && (!best || added.length - removed < best.added.length - best.removed))
       best = { removed, added };
     if (tuplet && best) return best;
-    if (isOver) return best ?? { removed: left < 0 ? removed : 0, added: [] };
+    if (isOver)
+      return best ?? { removed, added: left > TICK_TOLERANCE ? restsToFollow(beats.slice(0, at), left) : [] };
     left += beatDurationTicks(next);
   }
 }
@@ -169,3 +173,60 @@ export function restsLasting(ticks: number, tuplet?: Tuplet): readonly BeatModel
     return tuplet ? restsLasting(ticks) : null;
   return tuplet ? rests.map((rest) => ({ ...rest, tuplet: { ...tuplet } })) : rests;
 }
+
+/*
+ * Tuplets that rests make whole.
+ */
+
+/** What the last beats lack to be a whole tuplet: rests as long as its notes, where these are equal. None for plain beats. */
+export function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel[] {
+  const tuplet = beats.at(-1)?.tuplet;
+  if (!tuplet) return [];
+  const { duration, dots } = lengthToGoOn(beats);
+  const rest = () => compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } });
+  const rests: BeatModel[] = [];
+  for (; rests.length < MOST_RESTS; rests.push(rest())) {
+    const all = [...beats, ...rests];
+    const { idAt, fullIds } = groupVoiceTuplets({ beats: all });
+    const id = idAt.at(-1)!;
+    if (!fullIds.has(id)) continue;
+    const isEven = areEven(all.filter((_, index) => idAt[index] === id));
+    return (!isEven && restsLasting(voiceTotalTicks({ beats: rests }), tuplet)) || rests;
+  }
+  return [];
+}
+
+/**
+ * Rests that last so long behind the beats, in the tuplet that was there if that can write it. Behind a part of a tuplet,
+ * the rest of it comes first.
+ */
+export function restsToFollow(
+  beats: readonly BeatModel[],
+  ticks: number,
+  there?: Tuplet,
+): readonly BeatModel[] {
+  const rests = restsLasting(ticks, there);
+  if (rests) return rests;
+  const { idAt, fullIds } = groupVoiceTuplets({ beats });
+  const begun = beats.slice(0, 1 + idAt.findLastIndex((id) => id !== undefined && !fullIds.has(id)));
+  const lacking = restsToComplete(begun);
+  const left = ticks - voiceTotalTicks({ beats: lacking });
+  const plain = Math.abs(left) <= TICK_TOLERANCE ? [] : restsLasting(left);
+  if (plain) return [...lacking, ...plain];
+  const { tuplet } = beats.findLast((beat) => beat.tuplet) ?? {};
+  return restsLasting(ticks, tuplet) ?? restsToFillBar(-ticks).map(createRestBeat);
+}
+
+/** As long as the notes of the tuplet that the last beat is in, or what divides them all where they differ. */
+function lengthToGoOn(beats: readonly BeatModel[]): Pick<BeatModel, "duration" | "dots"> {
+  const begun = tupletAt({ beats }, beats.length - 1).map((index) => beats[index]!);
+  if (areEven(begun)) return beats.at(-1)!;
+  const steps = begun.map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
+  return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
+}
+
+const areEven = (beats: readonly BeatModel[]): boolean =>
+  beats.every((beat) => beatDurationTicks(beat) === beatDurationTicks(beats[0]!));
+
+/** As many as a tuplet could need. */
+const MOST_RESTS = 32;

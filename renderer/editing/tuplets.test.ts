@@ -19,6 +19,7 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "h 3(q q rq) | 3(q rq rq) h",
   ],
   ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
+  ["and there in a full bar", "3(e e e) q h", cursor(1), startTuplet(6, "quarter"), "6(s s s rs rs rs) q h"],
   ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],
   ["cleared with its rests", "q 3(q rq rq) q", cursor(3), clearTuplets(), "q q rq q"],
   ["the others stay", "3(e e e e e e) h", cursor(4), clearTuplets(), "3(e e e) e e e h"],

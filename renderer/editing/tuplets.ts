@@ -1,25 +1,18 @@
 import {
   type BeatModel,
   barCapacities,
-  beatDurationTicks,
   type CommandResult,
   type CursorPosition,
-  clampIndex,
   collapseTo,
-  compact,
-  createRestBeat,
   type EditCommand,
   type EditState,
   getBeat,
-  groupVoiceTuplets,
   isCollapsed,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
-  restsToFillBar,
   type SongModel,
   TICK_TOLERANCE,
-  type Tuplet,
   toMainBeat,
   tupletAt,
   updateBeat,
@@ -29,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
-import { isPlainRest, restsLasting } from "./rests.ts";
+import { isPlainRest, restsToComplete } from "./rests.ts";
 import { spliceBeats } from "./steps.ts";
 
 /*
@@ -38,29 +31,24 @@ import { spliceBeats } from "./steps.ts";
 
 /**
  * Makes the selected beats tuplets, and completes them with rests. At a mere cursor a rest takes the given value for it;
- * where the bar has no room for that, the beat is divided instead.
+ * where the bar has no room for that, the time of the beat, or of its old tuplet, is divided instead.
  */
 export const startTuplet = (numerator: number, value: NoteValue): EditCommand =>
   ofLength((state) => {
     const { model, selection } = state;
     const { focus } = selection;
     const beat = getBeat(model, focus);
-    if (!beat || beat.tuplet || !isCollapsed(selection)) return changeTuplets(state, numerator);
-    const startWith = (first: BeatModel) =>
-      changeTuplets(
-        state,
-        numerator,
-        updateBeat(model, focus, () => first),
-      );
-    const whole = startWith(beat.isRest ? withLength(beat, value, 0) : beat);
-    const part = partOf(beat, numerator);
-    if (!whole || !part) return whole;
+    if (!beat || !isCollapsed(selection)) return changeTuplets(state, numerator);
+    const isNew = !beat.tuplet;
+    const grown = isNew && beat.isRest ? updateBeat(model, focus, () => withLength(beat, value, 0)) : model;
+    const whole = changeTuplets(state, numerator, grown);
     const ticksIn = (song: SongModel) => voiceTotalTicks(voiceAt(song, focus)!);
     const room = Math.max(ticksIn(model), barCapacities(model)[focus.barIndex] ?? 0);
-    if (ticksIn(whole.model) <= room + TICK_TOLERANCE) return whole;
-    const divided = startWith(part);
-    if (divided) undivided.set(getBeat(divided.model, focus)!, beat);
-    return divided;
+    if (!whole || ticksIn(whole.model) <= room + TICK_TOLERANCE) return whole;
+    const parts = dividedInto(state, numerator);
+    const divided = parts && changeTuplets(state, numerator, parts);
+    if (divided && isNew) undivided.set(getBeat(divided.model, focus)!, beat);
+    return divided ?? whole;
   });
 
 /** The beats that were divided into tuplets, by the first part of each: as long as nothing else is in it, they come back. */
@@ -94,11 +82,18 @@ function completed(result: CommandResult, last: CursorPosition, before: VoiceMod
   return withTimeOf(before, whole, { ...last, beatIndex: last.beatIndex + rests.length });
 }
 
-/** The first beat of the tuplet that is as long as the beat; undefined when no note is that short. */
-function partOf(beat: BeatModel, numerator: number): BeatModel | undefined {
-  const steps = Math.log2(TUPLET_DENOMINATORS[numerator] ?? 1);
-  const duration = NOTE_VALUES[NOTE_VALUES.indexOf(beat.duration) + steps];
-  return duration && withLength(beat, duration);
+/** The song with the beat, or those of its tuplet, so short that the new tuplet lasts no longer. Null when no notes are. */
+function dividedInto({ model, selection: { focus } }: EditState, numerator: number): SongModel | null {
+  const { tuplet } = getBeat(model, focus)!;
+  const steps = Math.log2((TUPLET_DENOMINATORS[numerator] ?? 1) / (tuplet?.denominator ?? 1));
+  const indexes = tuplet ? tupletAt(voiceAt(model, focus)!, focus.beatIndex) : [focus.beatIndex];
+  return indexes.reduce<SongModel | null>((song, beatIndex) => {
+    const beat = getBeat(model, { ...focus, beatIndex })!;
+    const duration = NOTE_VALUES[NOTE_VALUES.indexOf(beat.duration) + steps];
+    return song && duration
+      ? updateBeat(song, { ...focus, beatIndex }, () => withLength(beat, duration))
+      : null;
+  }, model);
 }
 
 /** Gives the selected beats and their whole tuplets another ratio, or none. `sized` is the song with beats that fit it. */
@@ -136,54 +131,3 @@ function wholeTuplets({ model, selection }: EditState): Record<"first" | "last",
     last: { ...last, beatIndex: tupletOf(last).at(-1) ?? last.beatIndex },
   };
 }
-
-/** What the last beats lack to be a whole tuplet: rests as long as its notes, where these are equal. None for plain beats. */
-export function restsToComplete(beats: readonly BeatModel[]): readonly BeatModel[] {
-  const tuplet = beats.at(-1)?.tuplet;
-  if (!tuplet) return [];
-  const { duration, dots } = lengthToGoOn(beats);
-  const rest = () => compact<BeatModel>({ ...createRestBeat(duration), dots, tuplet: { ...tuplet } });
-  const rests: BeatModel[] = [];
-  for (; rests.length < MOST_RESTS; rests.push(rest())) {
-    const all = [...beats, ...rests];
-    const { idAt, fullIds } = groupVoiceTuplets({ beats: all });
-    const id = idAt.at(-1)!;
-    if (!fullIds.has(id)) continue;
-    const isEven = areEven(all.filter((_, index) => idAt[index] === id));
-    return (!isEven && restsLasting(voiceTotalTicks({ beats: rests }), tuplet)) || rests;
-  }
-  return [];
-}
-
-/**
- * Rests that last so long behind the beats, in the tuplet that was there if that can write it. Behind a part of a tuplet,
- * the rest of it comes first.
- */
-export function restsToFollow(
-  beats: readonly BeatModel[],
-  ticks: number,
-  there?: Tuplet,
-): readonly BeatModel[] {
-  const rests = restsLasting(ticks, there);
-  if (rests) return rests;
-  const { idAt, fullIds } = groupVoiceTuplets({ beats });
-  const begun = beats.slice(0, 1 + idAt.findLastIndex((id) => id !== undefined && !fullIds.has(id)));
-  const lacking = restsToComplete(begun);
-  const left = ticks - voiceTotalTicks({ beats: lacking });
-  if (left < -TICK_TOLERANCE) return restsLasting(ticks, begun.at(-1)!.tuplet) ?? [];
-  return [...lacking, ...restsToFillBar(-left).map(createRestBeat)];
-}
-
-/** As long as the notes of the tuplet that the last beat is in, or what divides them all where they differ. */
-function lengthToGoOn(beats: readonly BeatModel[]): Pick<BeatModel, "duration" | "dots"> {
-  const begun = tupletAt({ beats }, beats.length - 1).map((index) => beats[index]!);
-  if (areEven(begun)) return beats.at(-1)!;
-  const steps = begun.map(({ duration, dots = 0 }) => NOTE_VALUES.indexOf(duration) + dots);
-  return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
-}
-
-const areEven = (beats: readonly BeatModel[]): boolean =>
-  beats.every((beat) => beatDurationTicks(beat) === beatDurationTicks(beats[0]!));
-
-/** As many as a tuplet could need. */
-const MOST_RESTS = 32;
