@@ -6,12 +6,12 @@ const STILL_LOOKS_BEFORE_LOSS = 2;
 const LONGEST_START_SECONDS = 10;
 
 /** The share of the sound that may be missing before the user is told, and from which on all is well again. */
-const AUDIBLE_GAPS = 0.03;
+const AUDIBLE_GAPS = 0.02;
 const NO_GAPS = 0.01;
-/** More doesn't count: it would be held against the computer for minutes. */
-const MOST_GAPS = 0.06;
-/** How much one look counts beside those before it: a single moment without sound is no overload. */
+/** How much one look counts beside those before it. */
 const WEIGHT_OF_LOOK = 0.1;
+/** More doesn't count: a single moment without sound, as when pedals are built, is no overload. */
+const MOST_GAPS = 0.1;
 
 /** What a context says of its own sound, in seconds. Older browsers don't. */
 interface PlaybackStats {
@@ -72,7 +72,7 @@ export class DeviceWatch {
     this.#lastStats = { underrunDuration, totalDuration };
     if (!last || totalDuration <= last.totalDuration) return;
     const missing = (underrunDuration - last.underrunDuration) / (totalDuration - last.totalDuration);
-    this.#gaps = Math.min(MOST_GAPS, this.#gaps + WEIGHT_OF_LOOK * (missing - this.#gaps));
+    this.#gaps += WEIGHT_OF_LOOK * (Math.min(missing, MOST_GAPS) - this.#gaps);
     this.#isOverloaded = this.#gaps > (this.#isOverloaded ? NO_GAPS : AUDIBLE_GAPS);
   }
 
