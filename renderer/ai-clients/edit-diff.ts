@@ -91,24 +91,29 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
       { key, index, number: key === "tuning" ? list.length - index : index + 1 },
     ];
     const { stayed, gone, come } = key === "masterBars" || key === "bars" ? bars : matchEntries(a, b);
-    const isTold = key === "notes" || key === "beats";
-    if (isTold) {
+    const compareStayed = () => {
+      for (const { from, to } of stayed) compare(a[from], b[to], entryOf(b, to));
+    };
+    if (key === "notes" || key === "beats") {
       const { old, now } = path[0]!.track!;
+      compareStayed();
       for (const index of gone) add(entryOf(a, index), writtenEntry(a[index] as Written, old), undefined);
       for (const index of come) {
         const entry = b[index] as Written;
         add(entryOf(b, index), undefined, writtenEntry(entry, now));
         compare(withoutDetails(entry), entry, entryOf(b, index));
       }
-    } else if (a.length !== b.length && key !== "bars") {
-      // The song's own bars speak for those of the tracks.
-      const place = gone.length > 0 ? entryOf(a, gone[0]!) : entryOf(b, come[0]!);
-      add(path, a.length, b.length, countLabel(key), place);
+      return;
+    }
+    // The song's own bars speak for those of the tracks.
+    if (a.length !== b.length && key !== "bars") {
+      const bar = gone.length > 0 ? entryOf(a, gone[0]!) : entryOf(b, come[0]!);
+      add(path, a.length, b.length, countLabel(key), key === "masterBars" ? bar : undefined);
     }
     const { length: count } = changes;
-    for (const { from, to } of stayed) compare(a[from], b[to], entryOf(b, to));
+    compareStayed();
     // An edit that also changes other entries has hardly added an empty one.
-    if (!isTold && come.length > 0 && changes.length > count) omittedDetail = true;
+    if (come.length > 0 && changes.length > count) omittedDetail = true;
   };
 
   for (const index of tracks.gone) changes.push(trackChange(index, "diff.removed", before.tracks[index]!));
