@@ -16,6 +16,7 @@ import {
   usualClef,
 } from "@quavrelle/model";
 import { resolveRightSign } from "./bar/bar-lines.ts";
+import { becomesCommon } from "./bar/signatures.ts";
 import {
   advanceBendCarryBar,
   bendCarryDigest,
@@ -257,9 +258,12 @@ function buildSongBars(song: SongModel): SongBars {
       })
     );
   };
+  const becomingCommon = becomesCommon(masterBars, timeSignatures);
+  const isWritten = (index: number) =>
+    becomingCommon[index]! || showsTimeSignature(song, timeSignatures, index);
   const writtenAt = (index: number): WrittenTimeSignature | undefined => {
     const bar = masterBars[index];
-    if (!bar || !showsTimeSignature(song, timeSignatures, index)) return undefined;
+    if (!bar || !isWritten(index)) return undefined;
     return {
       timeSignature: timeSignatures[index]!,
       isCommon: bar.timeSignatureCommon === true,
@@ -269,7 +273,7 @@ function buildSongBars(song: SongModel): SongBars {
   const endings = resolveEndings(masterBars);
   const inputs = masterBars.map((bar, index) => {
     const context: MasterBarContext = {
-      showTimeSignature: showsTimeSignature(song, timeSignatures, index),
+      showTimeSignature: isWritten(index),
       timeSignatureCommon: bar.timeSignatureCommon === true,
       nextTimeSignature: writtenAt(index + 1),
       isFreeTime: bar.isFreeTime === true,

@@ -150,3 +150,8 @@ test("the denominator stands centred under a wider numerator", () => {
   expect(eight!.x).toBeGreaterThan(one!.x);
   expect(eight!.x).toBeLessThan(two!.x);
 });
+
+test("a 4/4 that has been in force for long is written where it becomes a C, and once", () => {
+  const model = song("w | w | +timeSignatureCommon w | +timeSignatureCommon w");
+  expect(drawnGlyphs(model, "timeSigCommon")).toHaveLength(2);
+});

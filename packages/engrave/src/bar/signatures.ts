@@ -1,4 +1,10 @@
-import type { Clef, Ottava, TimeSignature } from "@quavrelle/model";
+import {
+  type Clef,
+  isSameValue,
+  type MasterBarModel,
+  type Ottava,
+  type TimeSignature,
+} from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { glyph } from "../draw.ts";
 import {
@@ -265,6 +271,21 @@ export const timeSignatureReach = (
   { lineCount, lineGap }: StaffGeometry,
 ): number =>
   signature ? Math.max(0, signature.scale * (lineGap + 1) - staffHeight(lineCount, lineGap) / 2) : 0;
+
+/** By bar, whether a metre that is in force already is written anew because it becomes a C. */
+export function becomesCommon(
+  masterBars: readonly MasterBarModel[],
+  signatures: readonly TimeSignature[],
+): readonly boolean[] {
+  let isCommon = false;
+  return masterBars.map(({ timeSignatureCommon = false }, bar) => {
+    const signature = signatures[bar]!;
+    const isNew = !isSameValue(signature, signatures[bar - 1]);
+    const becomes = !isNew && !isCommon && symbolOf(signature, timeSignatureCommon) !== "digits";
+    if (isNew || becomes) isCommon = timeSignatureCommon;
+    return becomes;
+  });
+}
 
 function symbolOf({ numerator, denominator }: TimeSignature, isCommon: boolean) {
   if (isCommon && numerator === 4 && denominator === 4) return "common";

@@ -32,6 +32,7 @@ test.each<[string, string, string]>([
   ["a pickup and free time stand alone", "+isAnacrusis rq | rw | rw | +isFreeTime rw | rw | rw", "2-3 5-6"],
   ["a double bar is seen", "rw | +isDoubleBar rw | rw | rw", "1-2 3-4"],
   ["a new metre is seen, also in the rest that opens the song", "rw | rw | 3/4 rh. | rh. | rh.", "1-2 4-5"],
+  ["a metre that becomes a C is seen", "rw | rw | +timeSignatureCommon rw | rw | rw", "1-2 4-5"],
   ["the bar after a C joins", "4/4 +timeSignatureCommon rw | rw | rw | w", "1-3"],
   ["a new clef is seen", "rw | rw | +clef=f4 rw | +clef=f4 rw | +clef=f4 rw", "1-2 4-5"],
   ["a simile mark is music", "w | +simileMark=simple rw | +simileMark=simple rw | rw | rw", "4-5"],

@@ -11,7 +11,7 @@ import {
   usualClef,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
-import { emitDigits } from "../bar/signatures.ts";
+import { becomesCommon, emitDigits } from "../bar/signatures.ts";
 import { glyph } from "../draw.ts";
 import { resolveEndings } from "../marks/volta.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -164,11 +164,13 @@ function tempoChangesOf(song: SongModel): readonly boolean[] {
 /** By bar: whether its metre differs from that of the bar before. */
 function metreChangesOf({ masterBars }: SongModel): readonly boolean[] {
   const signatures = resolveTimeSignatures(masterBars);
+  const becomingCommon = becomesCommon(masterBars, signatures);
   return masterBars.map((bar, index) => {
     const previous = masterBars[index - 1];
     if (!previous) return false;
     const [before, now] = [signatures[index - 1]!, signatures[index]!];
     return (
+      becomingCommon[index]! ||
       now.numerator !== before.numerator ||
       now.denominator !== before.denominator ||
       bar.tripletFeel !== previous.tripletFeel
