@@ -151,14 +151,17 @@ const opening = (
     tempoChanges,
   });
 
-const closing = (bar: MasterBarModel, gone: MasterBarModel): MasterBarModel =>
-  compact<MasterBarModel>({
+function closing(bar: MasterBarModel, gone: MasterBarModel): MasterBarModel {
+  // One or the other says how the bar's line looks.
+  const { isDoubleBar, barLineRight } = bar.isDoubleBar || bar.barLineRight ? bar : gone;
+  return compact<MasterBarModel>({
     ...bar,
     repeatEnd: bar.repeatEnd ?? (gone.repeatStart ? undefined : gone.repeatEnd),
-    isDoubleBar: bar.isDoubleBar ?? gone.isDoubleBar,
-    barLineRight: bar.barLineRight ?? gone.barLineRight,
+    isDoubleBar,
+    barLineRight,
     directions: bothDirections(bar, gone, (direction) => !isOpening(direction)),
   });
+}
 
 /** The signs that jumps lead to stand where music begins. Fine ends it, as the jumps do. */
 const isOpening = (direction: Direction): boolean =>
