@@ -230,11 +230,25 @@ function heldOrStruck(
   const isSourceNew = source !== undefined && arrived.has(source.beat);
   if (!gone.has(oldSource.beat))
     return isSourceNew && withSoundOf(note, source.note) === note ? note : struck;
+  // Of a held sound whose middle is gone, the rest goes on.
+  const isNext = source !== undefined && source.beat === soundingBeatBefore(bars, place);
+  if (isNext && source.beat === lastLeft(old, oldSource, gone)) return note;
   const successor = isSourceNew
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   const held = successor && withSoundOf(note, successor);
   return held && (held === note || !isRemoved(oldSource.place)) ? held : struck;
+}
+
+/** The last beat of a held sound, from this part of it backwards, that is still there. */
+function lastLeft(
+  old: readonly BarModel[],
+  { beat, note, place }: TieEnd,
+  gone: ReadonlySet<BeatModel>,
+): BeatModel | undefined {
+  if (!gone.has(beat)) return beat;
+  const before = "tiedToPrevious" in note && tieSource(old, place, note);
+  return before && before.beat !== beat ? lastLeft(old, before, gone) : undefined;
 }
 
 /** The note without its tie, and without a bend that only went on with the one before. */
