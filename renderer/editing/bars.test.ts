@@ -35,10 +35,11 @@ describe("system breaks", () => {
 });
 
 test("empty bars go with a new time signature, up to the next one; written ones stay", () => {
-  const before = song("rw | q rh rq | rw+text=Solo | 2/4 rh\ndrums: rh rq rq | rw | q rh | rh");
+  const before = song("rw+dynamics=mf | q rh rq | rw+text=Solo | 2/4 rh\ndrums: rh rq rq | rw | q rh | rh");
   const after = edited(before, at(0), setTimeSignature({ numerator: 3, denominator: 4 }));
   expect(after?.model.tracks).toEqual(
-    song("rh rq | q rh rq | rw+text=Solo | rh\ndrums: rh rq | rh rq | q rh | rh").tracks,
+    song("rh+dynamics=mf rq+dynamics=mf | q rh rq | rw+text=Solo | rh\ndrums: rh rq | rh rq | q rh | rh")
+      .tracks,
   );
 });
 

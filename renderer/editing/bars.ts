@@ -29,6 +29,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
+import { isPlainRest } from "./rests.ts";
 import { followSongKeys, songKeyOf } from "./staff-keys.ts";
 import {
   changeFocusedBar,
@@ -87,7 +88,7 @@ function followTimeSignatures(before: SongModel, after: SongModel): SongModel {
       const moved = withMovedMarks(withMovedMarks(bar, "soundChanges", stretch), "sustainPedals", stretch);
       return mapList(moved, "voices", (voice) =>
         isFullOfRests(voice, barCapacityTicks(old[barIndex]!))
-          ? { ...voice, ...createRestBar(capacity).voices[0] }
+          ? { ...voice, beats: restsLike(voice.beats[0]!, capacity) }
           : voice,
       );
     }),
@@ -106,12 +107,12 @@ function withMovedMarks<Field extends string, Owner extends Marked<Field>>(
 
 type Marked<Field extends string> = { readonly [Key in Field]?: readonly { readonly position: number }[] };
 
-const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
-  voice.beats.every(isBareRest) && fillStatus(voiceTotalTicks(voice), capacity) === null;
+/** Also a rest may say how loud the first note is that comes there. */
+const restsLike = ({ dynamics }: BeatModel, capacity: number): readonly BeatModel[] =>
+  createRestBar(capacity).voices[0]!.beats.map((rest) => withField(rest, "dynamics", dynamics));
 
-/** Whether it holds nothing that a new rest would lose: no text, no chord. */
-const isBareRest = ({ duration: _, dots: __, ...others }: BeatModel): boolean =>
-  isSameValue(others, { isRest: true, notes: [] });
+const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
+  voice.beats.every(isPlainRest) && fillStatus(voiceTotalTicks(voice), capacity) === null;
 
 /**
  * From the bar under the cursor on, also on staves that write it in another key. Also stored where the bar already
