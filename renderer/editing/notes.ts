@@ -147,11 +147,11 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
   );
 
 /**
- * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice that is but
- * a rest goes itself, and so does the sign of a bar that repeats others.
+ * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice
+ * goes itself when all of it is selected and silent, and so does the sign of a bar that repeats others.
  */
 export const deleteNote = (): EditCommand => (state) => {
-  if (!isCollapsed(state.selection)) return deleteBeatsInRange(state);
+  if (!isCollapsed(state.selection)) return deleteBeatsInRange(state) ?? deleteSilentVoice(state);
   if (state.selection.focus.isGrace) return deleteGrace()(state);
   return deleteNoteAtCursor(state) ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
