@@ -86,7 +86,12 @@ test.each<[string, readonly MasterBarModel[], number, readonly MasterBarModel[]]
     [{ repeatStart: true, repeatEnd: { count: 2 } }],
   ],
   ["a double bar line", [{}, { isDoubleBar: true }, {}], 1, [{ isDoubleBar: true }, {}]],
-  ["none where there is one", [{ barLineRight: "heavy" }, { isDoubleBar: true }], 1, [{ barLineRight: "heavy" }]],
+  [
+    "none where there is one",
+    [{ barLineRight: "heavy" }, { isDoubleBar: true }],
+    1,
+    [{ barLineRight: "heavy" }],
+  ],
   ["nothing of a repeated bar", [{}, { repeatStart: true, repeatEnd: { count: 2 } }, {}], 1, [{}, {}]],
   [
     "segno to the next, D.S. to the last",

@@ -30,7 +30,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { pedalStateAfter } from "./bar-marks.ts";
-import { withoutSimilesAcross } from "./similes.ts";
+import { withoutSimilesAcross, withSimilesAgain } from "./similes.ts";
 import { createCapacityResolver, masterBarAtFocus } from "./steps.ts";
 
 /*
@@ -232,7 +232,7 @@ function tempoBehind(
 function withoutBar(track: TrackModel, barIndex: number): TrackModel {
   const gone = track.bars[barIndex]!;
   const written = withoutSimilesAcross(withoutSimilesAcross(track.bars, barIndex + 1), barIndex);
-  const bars = removeBarKeepingPedals(written, barIndex);
+  const bars = withSimilesAgain(removeBarKeepingPedals(written, barIndex));
   const next = bars[barIndex];
   if (!next) return { ...track, bars };
   const keySignature = next.keySignature ?? gone.keySignature;

@@ -52,7 +52,7 @@ const songs: Readonly<Record<string, SongModel>> = {
     piano: q@C4,E4,G4 q@D4 h~ | ~h@D4 h@A4+accent=heavy | +section=End w
     staff: +clef=f4 w@C3 | +clef=f4 q@C3 q q q | +clef=f4 rw`),
   repeated: song(`
-    guitar: +isAnacrusis q | q+slide=legato q h+crescendo=crescendo | +simileMark=simple rw | | +simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw | w / rw
+    guitar: +isAnacrusis q | +barLineRight=heavy q+slide=legato q h+crescendo=crescendo | +isDoubleBar +simileMark=simple rw | | +simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw | w / rw
     bass: +isAnacrusis rw | h+crescendo=crescendo q+hammerPullToNext q | w | +simileMark=simple rw | w | w | w+dynamics=p`),
   rich: richSong,
 };

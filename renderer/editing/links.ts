@@ -16,51 +16,61 @@ import { type Edited, keepBeats, type PlaceInTrack, type TrackChange } from "./t
  */
 
 /**
- * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. The very
- * same song when all lead where they did, or to a note that came between.
+ * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. When the
+ * rest goes again, they are back. The very same song when all lead where they did, or to a note that came between.
  */
 export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
   keepBeats(before, edited, LINK_REACH_BARS, (beat, place, bars, change) =>
-    mapList(beat, "notes", (note) =>
-      isLinked(note) && isCut(note, beat, place, bars, change) ? withoutLink(note) : note,
-    ),
+    mapList(beat, "notes", (note) => {
+      const ended = endedLinks.get(note);
+      if (ended) return nextOnString(bars, place, note.string)?.note === ended.target ? ended.linked : note;
+      const target = isLinked(note) && lostTarget(note, beat, place, bars, change);
+      return target ? withoutLink(note, target) : note;
+    }),
   );
+
+/** What the notes were whose link ended, and where it led. */
+const endedLinks = new WeakMap<NoteModel, { readonly linked: NoteModel; readonly target: NoteModel }>();
 
 const isLinked = ({ hammerPullToNext, slide }: NoteModel): boolean =>
   hammerPullToNext === true || leadsToNext(slide?.out);
 
-const withoutLink = (note: NoteModel): NoteModel => {
-  const unslid = leadsToNext(note.slide?.out) ? withSlideOut(note, null) : note;
-  return withField(unslid, "hammerPullToNext", null);
-};
+function withoutLink(linked: NoteModel, target: NoteModel): NoteModel {
+  const unslid = leadsToNext(linked.slide?.out) ? withSlideOut(linked, null) : linked;
+  const ended = withField(unslid, "hammerPullToNext", null);
+  endedLinks.set(ended, { linked, target });
+  return ended;
+}
 
-function isCut(
+/** The note to which the link led, when it leads there no more. */
+function lostTarget(
   { string }: NoteModel,
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
   { old, arrived, oldPlaceOf }: TrackChange,
-): boolean {
+): NoteModel | undefined {
   const oldPlace = oldPlaceOf(beat, place);
   const oldTarget = oldPlace && nextOnString(old, oldPlace, string);
   // Imported songs may hold links that lead nowhere.
-  if (!oldTarget) return false;
-  const target = nextOnString(bars, place, string);
-  return target !== oldTarget && !(target && arrived.has(target));
+  if (!oldTarget) return undefined;
+  const now = nextOnString(bars, place, string)?.beat;
+  return now === oldTarget.beat || (now && arrived.has(now)) ? undefined : oldTarget.note;
 }
 
-/** The beat with the next note on the string; null when the voice is silent before. */
+/** The next note on the string, and its beat; null when the voice is silent before. */
 function nextOnString(
   bars: readonly BarModel[],
   { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
   string: number | undefined,
-): BeatModel | null {
+): { readonly beat: BeatModel; readonly note: NoteModel } | null {
   for (let index = barIndex; index <= barIndex + LINK_REACH_BARS; index += 1) {
     const beats = bars[index]?.voices[voiceIndex]?.beats ?? [];
     if (beats.length === 0) return null;
     for (const beat of index === barIndex ? beats.slice(beatIndex + 1) : beats) {
       if (beat.isRest) return null;
-      if (beat.notes.some((note) => note.string === string || note.isTapping)) return beat;
+      const note = beat.notes.find((other) => other.string === string || other.isTapping);
+      if (note) return { beat, note };
     }
   }
   return null;

@@ -63,8 +63,23 @@ function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bar
     const source = simileSourceBarIndex(before, index);
     if (source === index) return bar;
     const { simileMark: _, ...own } = bar;
-    return { ...own, voices: structuredClone(before[source]!.voices) };
+    const written = { ...own, voices: structuredClone(before[source]!.voices) };
+    markedBefore.set(written, { marked: bar, source: before[source]! });
+    return written;
   });
+}
+
+/** What the bars were whose music was written out, and which one they played. */
+const markedBefore = new WeakMap<BarModel, { readonly marked: BarModel; readonly source: BarModel }>();
+
+/** The bars with the marks that they had before others came between, where those are gone again. */
+export function withSimilesAgain(bars: Bars): Bars {
+  const marked = mapRecords(bars, (bar) => markedBefore.get(bar)?.marked ?? bar);
+  const playsTheSame = (index: number) =>
+    marked[simileSourceBarIndex(marked, index)] === markedBefore.get(bars[index]!)?.source;
+  return mapRecords(bars, (bar, index) =>
+    playsTheSame(index) && playsTheSame(otherOfPair(marked, index)) ? marked[index]! : bar,
+  );
 }
 
 /** The bar itself when its simile mark is for it alone. */

@@ -2,7 +2,8 @@ import { collapseTo, type EditCommand, type Selection, type SongModel } from "@q
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { changeDuration, insertBeat, toggleDot } from "./beats.ts";
+import { deleteBar, insertBar } from "./bar-list.ts";
+import { changeDuration, deleteBeat, insertBeat, toggleDot } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { toggleGrace } from "./grace-notes.ts";
@@ -31,6 +32,21 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a grace note made a note again", "q@3:5 q@3:7 h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
   ["a triplet cleared", "q@3:5 rq h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
   ["a note divided into a triplet", "q.@3:5 e h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
+  ["a bar put between tied notes", "w@3:5~ | ~w@3:5", cursor(0), [insertBar(), deleteBar()]],
+  ["a bar put into a slide", "w@3:5+slide=legato | w@3:7", cursor(0), [insertBar(), deleteBar()]],
+  ["a bar put before a repeated one", "w@3:5 | +simileMark=simple rw", cursor(0), [insertBar(), deleteBar()]],
+  [
+    "a bar put into what two bars repeat",
+    "w | w@3:5 | +simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw",
+    cursor(0),
+    [insertBar(), deleteBar()],
+  ],
+  [
+    "a rest put before a hammered note",
+    "q@3:5+hammerPullToNext q@3:7",
+    cursor(1),
+    [insertBeat(), deleteBeat()],
+  ],
   ["notes drawn into a triplet", "e e e e h", range(0, 2), [startTuplet(3, "quarter"), clearTuplets()]],
 ])("%s leaves the old song", (_, written, place, commands, options) => {
   expect(edited(song(written), place, commands, options)).toEqual(song(written));

@@ -44,13 +44,7 @@ test.each<[string, string, number, EditCommand, string]>([
     pasteBeats(extractBeats(song("q@1:7"), cursor(0))!),
     "q@1:7 q@1:5",
   ],
-  [
-    "without its middle a held sound goes on",
-    "q@1:5~ ~q@1:5~ ~h@1:5",
-    1,
-    deleteBeat(),
-    "q@1:5~ ~h@1:5",
-  ],
+  ["without its middle a held sound goes on", "q@1:5~ ~q@1:5~ ~h@1:5", 1, deleteBeat(), "q@1:5~ ~h@1:5"],
   ["a rest that comes between ends the sound", "q@1:5~ ~q@1:5", 1, insertBeat("quarter"), "q@1:5 rq q@1:5"],
   ["as does an empty bar", "w@1:5~ | ~w@1:5~ | ~w@1:5", 0, insertBar(), "w@1:5 | rw | w@1:5~ | ~w@1:5"],
   [

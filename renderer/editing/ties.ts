@@ -155,7 +155,7 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
   keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
-    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? struckAnew(note) : note;
+    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? cutOff(note, place, bars) : note;
   });
 
 /** What becomes of a tied note. */
@@ -179,11 +179,11 @@ function keepTiesOfTrack(
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
     for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
       for (const [beatIndex, beat] of beats.entries()) {
-        if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
+        if (!beat.notes.some((note) => note.tiedToPrevious || heldBefore.has(note))) continue;
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
         const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious ? keep(note, beat, place, bars, change) : note,
+          note.tiedToPrevious ? keep(note, beat, place, bars, change) : heldAgain(note, place, bars),
         );
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
@@ -208,7 +208,7 @@ function heldOrStruck(
   const struck = struckAnew(note);
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
-  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return struck;
+  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return cutOff(note, place, bars);
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -257,6 +257,25 @@ function struckAnew(note: NoteModel): NoteModel {
   return note.bend?.type === "hold" || note.bend?.type === "release"
     ? withField(struck, "bend", null)
     : struck;
+}
+
+/** What the notes were that a rest cut off, and what they went on with. */
+const heldBefore = new WeakMap<
+  NoteModel,
+  { readonly held: NoteModel; readonly source: TieEnd["note"] | undefined }
+>();
+
+function cutOff(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
+  const struck = struckAnew(note);
+  heldBefore.set(struck, { held: note, source: tieSource(bars, place, note)?.note });
+  return struck;
+}
+
+/** The note as it was held, when the rest that cut it off is gone again. */
+function heldAgain(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
+  const before = heldBefore.get(note);
+  if (!before || goesOverRest(note, bars, place)) return note;
+  return tieSource(bars, place, note)?.note === before.source ? before.held : note;
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */
