@@ -2,6 +2,7 @@ import type { BarModel, StemDirection } from "@quavrelle/model";
 import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
 import { buildColumns, type ColumnOptions, stretchWeight } from "./bar/columns.ts";
 import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
+import { clearOfOtherVoices } from "./bar/head-marks.ts";
 import {
   courtesyWidthOf,
   measureCourtesyKeySignature,
@@ -170,7 +171,10 @@ function measureNotes(bar: BarModel, context: StaffBarContext, isCovered: boolea
         passedHeads: headsUnderBeams(bar, beams, staffBeats),
       })
     : null;
-  return { staffBeats, beams, tuplets, bends, bendTops, stemPlan };
+  const clearBeats = stemPlan
+    ? clearOfOtherVoices(staffBeats, bar, beams, stemPlan, tuplets, lineCount, metrics)
+    : staffBeats;
+  return { staffBeats: clearBeats, beams, tuplets, bends, bendTops, stemPlan };
 }
 
 /** What stands before the notes and behind them: bar lines, signatures, the bar's number. */

@@ -1,16 +1,10 @@
 import { clamp, type StemDirection } from "@quavrelle/model";
-import {
-  type GlyphName,
-  type GlyphPrimitive,
-  glyphAdvance,
-  glyphMetrics,
-  type LinePrimitive,
-  type Primitive,
-} from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphAdvance, type LinePrimitive, type Primitive } from "@quavrelle/paint";
 import { centeredGlyph, glyph, glyphInk, type Ink, line } from "../draw.ts";
 import {
   bendPrefixLayout,
   bodyX,
+  cellStemX,
   hasDisplacedHead,
   headOffset,
   headStartX,
@@ -19,11 +13,11 @@ import {
 } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { FINGER_SIZE } from "../pitch/head-columns.ts";
-import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import { gapsBehind, type LineGap, stepsY, stringLine } from "../staves.ts";
 import type { AlignedStaff, PlacedColumn } from "../types/aligned.ts";
-import type { ArticulationName, ColumnCell, PrefixGlyph, StaffBeat } from "../types/measured.ts";
+import type { ColumnCell, PrefixGlyph } from "../types/measured.ts";
+import { headMarks, markSize, marksStart, stackMarks } from "./head-marks.ts";
 
 /**
  * A beat on a staff with noteheads: accidentals, fingerings, parentheses, heads, articulations.
@@ -53,7 +47,7 @@ export function emitStaffCell(
     ...emitFingerings(cell.fingerings, start, staff, scale),
     ...emitGhostParentheses(cell, start, stemDirection, staff, scale),
     ...notes,
-    ...emitHeadMarks(cell, start, stemDirection, staff, metrics, scale),
+    ...emitHeadMarks(cell, x, stemDirection, staff, metrics, scale),
   ];
 }
 
@@ -253,7 +247,7 @@ const PARENTHESIS_GAP = 0.2;
 /** Articulations and techniques: stacked outwards from the heads, or on them. */
 function emitHeadMarks(
   cell: ColumnCell,
-  headStart: number,
+  x: number,
   stemDirection: StemDirection,
   staff: AlignedStaff,
   metrics: EngraveMetrics,
@@ -261,16 +255,19 @@ function emitHeadMarks(
 ): Primitive[] {
   if (cell.articulations.length === 0 && cell.techniques.length === 0) return [];
   const { heads } = cell;
+  const headStart = headStartX(cell, x, scale);
   const marks = headMarks(cell, stemDirection);
-  const steps = heads.map((head) => head.steps);
   const center = headStart + (headWidthOf(heads) / 2) * scale;
   const primitives: Primitive[] = [];
   for (const side of ["above", "below"] as const) {
-    const outermost = side === "above" ? Math.min(...steps) : Math.max(...steps);
     const size = scale / staff.lineGap;
-    const { middles } = stackMarks(marks[side], outermost, side, staff.lineCount, size, metrics);
+    const start = marksStart(cell, side, stemDirection, size);
+    const { middles } = stackMarks(marks[side], start, side, staff.lineCount, size, metrics);
+    const middleX = start === cell.stemEnd ? cellStemX(cell, x, staff.kind, scale) : center;
     marks[side].forEach((name, index) => {
-      primitives.push(centeredGlyph(name, center, stepsY(staff, 2 * middles[index]!), scale * sizeOf(name)));
+      primitives.push(
+        centeredGlyph(name, middleX, stepsY(staff, 2 * middles[index]!), scale * markSize(name)),
+      );
     });
   }
   for (const mark of marks.inside) {
@@ -280,94 +277,6 @@ function emitHeadMarks(
   }
   return primitives;
 }
-
-/**
- * The articulations and techniques that stand above, below and on a beat's heads, nearest first.
- * Articulations keep to the side of the heads, away from the stem.
- */
-export function headMarks(
-  beat: Pick<StaffBeat, "articulations" | "techniques">,
-  stemDirection: StemDirection,
-): TechniqueStack {
-  const stack = techniqueStack(beat.techniques, stemDirection);
-  if (beat.articulations.length === 0) return stack;
-  const side = stemDirection === "up" ? "below" : "above";
-  const articulations = beat.articulations.map((name) => ARTICULATIONS[name][side]);
-  return { ...stack, [side]: [...articulations, ...stack[side]] };
-}
-
-const ARTICULATIONS: Readonly<
-  Record<ArticulationName, { readonly above: GlyphName; readonly below: GlyphName }>
-> = {
-  staccato: { above: "articStaccatoAbove", below: "articStaccatoBelow" },
-  accent: { above: "articAccentAbove", below: "articAccentBelow" },
-  marcato: { above: "articMarcatoAbove", below: "articMarcatoBelow" },
-  tenuto: { above: "articTenutoAbove", below: "articTenutoBelow" },
-};
-
-/**
- * Stacks marks above or below the outermost head of a beat, which stands at `steps`. `scale` is smaller for grace
- * notes.
- */
-export function stackMarks(
-  marks: readonly GlyphName[],
-  steps: number,
-  side: "above" | "below",
-  lineCount: number,
-  scale: number,
-  metrics: EngraveMetrics,
-): MarkStack {
-  const outwards = side === "above" ? -1 : 1;
-  let end = steps / 2 + outwards * 0.5 * scale;
-  const middles = marks.map((mark) => {
-    const { bbox } = glyphMetrics(mark);
-    const half = ((bbox.y1 - bbox.y0) / 2) * scale * sizeOf(mark);
-    if (mark === CYMBAL) end = side === "above" ? Math.min(end, 0) : Math.max(end, lineCount - 1);
-    const middle = end + outwards * (metrics.onNoteGap * scale + half);
-    const clear = SMALL_MARKS.has(mark) ? clearOfLines(middle, outwards, lineCount) : middle;
-    end = clear + outwards * half;
-    return clear;
-  });
-  return { middles, end };
-}
-
-/**
- * The picture of a cymbal that is struck at its edge. It is as wide as five heads: at that size, or on the staff, it
- * would be taken for lines.
- */
-const CYMBAL: GlyphName = "pictEdgeOfCymbal";
-const CYMBAL_SIZE = 0.45;
-
-const sizeOf = (mark: GlyphName) => (mark === CYMBAL ? CYMBAL_SIZE : 1);
-
-/** Marks as they stand outwards from a head. Staff spaces below the top line. */
-interface MarkStack {
-  /** The middle of each mark's ink. */
-  readonly middles: readonly number[];
-  /** The outer edge of the last one. */
-  readonly end: number;
-}
-
-/** Moves the middle of a mark outwards to the middle of a staff space; outside the staff it stays. */
-function clearOfLines(middle: number, outwards: -1 | 1, lineCount: number): number {
-  if (middle < -LINE_MARGIN || middle > lineCount - 1 + LINE_MARGIN) return middle;
-  const spaces = outwards * (middle - 0.5) - TOLERANCE;
-  return outwards * Math.ceil(spaces) + 0.5;
-}
-
-/** Small enough to disappear on a staff line. */
-const SMALL_MARKS: ReadonlySet<GlyphName> = new Set([
-  "articStaccatoAbove",
-  "articStaccatoBelow",
-  "articTenutoAbove",
-  "articTenutoBelow",
-]);
-
-/** Rounding must not push a mark on from the space in which it stands. */
-const TOLERANCE = 0.1;
-
-/** Closer to the outer lines than this, a mark still seems to stand on them. */
-const LINE_MARGIN = 0.4;
 
 /** Augmentation dots after a cell's notes or rest. None for what is not drawn. */
 export function emitDots(

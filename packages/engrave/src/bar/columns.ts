@@ -208,6 +208,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       ghostSteps: heads.ghostSteps,
       prefixWidth: isRest ? restPrefix : heads.prefixWidth,
       articulations: heads.articulations,
+      stemEnd: heads.stemEnd,
       bendHeads: heads.bendHeads,
       whammyHeads: heads.whammyHeads,
       techniques: heads.techniques,

@@ -21,7 +21,7 @@ import {
   staffBeatKey,
   type TickColumn,
 } from "../types/measured.ts";
-import { headMarks, stackMarks } from "./cells.ts";
+import { headMarks, marksStart, stackMarks } from "./head-marks.ts";
 
 /** The height of every band that the bar needs above and below its staff. */
 export function measureVerticalExtent(input: ExtentInput, metrics: EngraveMetrics): VerticalExtent {
@@ -226,7 +226,7 @@ function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: Engr
   }
   for (const { glyph, steps } of beat.accidentals) includeGlyph(ink, glyph, steps);
   if (beat.articulations.length > 0 || beat.techniques.length > 0) {
-    includeHeadMarks(ink, beat, high, low, lineCount, metrics);
+    includeHeadMarks(ink, beat, lineCount, metrics);
   }
   if (beat.whammyHeads.length > 0 || beat.bendHeads.length > 0) includeWhammyHelpers(ink, beat, metrics);
   if (beat.isGrace) {
@@ -236,23 +236,17 @@ function includeBeat(ink: Ink, beat: StaffBeat, lineCount: number, metrics: Engr
   }
 }
 
-/** Articulations and techniques, stacked outwards from the highest and lowest head. */
-function includeHeadMarks(
-  ink: Ink,
-  beat: StaffBeat,
-  high: number,
-  low: number,
-  lineCount: number,
-  metrics: EngraveMetrics,
-): void {
-  const marks = headMarks(beat, beat.direction);
-  const scale = beat.isGrace ? metrics.graceScale : 1;
+/** Articulations and techniques. */
+function includeHeadMarks(ink: Ink, beat: StaffBeat, lineCount: number, metrics: EngraveMetrics): void {
+  const { direction, isGrace } = beat;
+  const marks = headMarks(beat, direction);
+  const scale = isGrace ? metrics.graceScale : 1;
   for (const { glyph, steps } of marks.inside) includeGlyph(ink, glyph, steps);
-  if (marks.above.length > 0) {
-    include(ink, stackMarks(marks.above, 2 * high, "above", lineCount, scale, metrics).end, high);
-  }
-  if (marks.below.length > 0) {
-    include(ink, low, stackMarks(marks.below, 2 * low, "below", lineCount, scale, metrics).end);
+  for (const side of ["above", "below"] as const) {
+    if (marks[side].length === 0) continue;
+    const start = marksStart(beat, side, direction, scale);
+    const { end } = stackMarks(marks[side], start, side, lineCount, scale, metrics);
+    include(ink, Math.min(start, end), Math.max(start, end));
   }
 }
 

@@ -64,6 +64,7 @@ export interface ColumnCell
     | "ghostSteps"
     | "prefixWidth"
     | "articulations"
+    | "stemEnd"
     | "bendHeads"
     | "whammyHeads"
     | "techniques"
@@ -161,6 +162,8 @@ export interface StaffBeat {
   /** Room after the heads. */
   readonly suffixWidth: number;
   readonly articulations: readonly ArticulationName[];
+  /** Where the articulations begin if another voice has notes in their place. Staff spaces below the top line. */
+  readonly stemEnd: number | undefined;
   readonly bendHeads: readonly BendHead[];
   readonly whammyHeads: readonly WhammyHead[];
   readonly techniques: readonly TechniqueGlyph[];
