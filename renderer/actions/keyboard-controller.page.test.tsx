@@ -3,10 +3,10 @@ import { collapseTo, getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { scoreStore } from "../editing/index.ts";
-import { playbackStore, uiSettingsStore } from "../state/index.ts";
+import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { KeyboardController } from "./keyboard.tsx";
 
 const onAppAction = vi.fn<(id: MenuActionId) => void>();
@@ -130,9 +130,15 @@ test("keys edit, move and extend", async () => {
   expect(getBeat(model, at(0, 1))?.dots).toBe(1);
 });
 
-test("a key that can't move the cursor any further lets go of the selection", async () => {
+test("a key that can't move the cursor any further lets go of the selection, and shows the cursor", async () => {
+  const scrollToAddress = vi.fn();
+  windowStore.setState({ scoreView: { scrollToAddress } as never });
+  onTestFinished(() => windowStore.setState({ scoreView: null }));
   await userEvent.keyboard("{Shift>}{End}{/Shift}{End}");
   expect(scoreStore.getState().selection).toEqual({ anchor: at(0, 2), focus: at(0, 2) });
+  scrollToAddress.mockClear();
+  await userEvent.keyboard("{End}");
+  expect(scrollToAddress).toHaveBeenCalledWith(at(0, 2));
 });
 
 test("at the end of the song the cursor makes itself room, but not during playback", async () => {

@@ -169,12 +169,13 @@ function moveCursor(
   const { model, selection } = scoreStore.getState();
   const moved = move(model, selection, extend);
   if (moved) scoreStore.setSelection(moved);
-  else if (extend) return;
-  else if (appendOnBlocked) {
+  else if (appendOnBlocked && !extend) {
     if (!isPlaying) scoreStore.apply(appendOnBlocked());
   }
   // Whoever can go no further still lets go of what was selected.
-  else if (!isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
+  else if (!extend && !isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
+  // And comes back to a cursor that was scrolled out of sight.
+  windowStore.getState().scoreView?.scrollToAddress(scoreStore.getState().selection.focus);
 }
 
 /** How long a digit waits for a second one. */
