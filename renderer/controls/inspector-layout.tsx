@@ -10,7 +10,7 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { Children, type CSSProperties, type ReactNode, useId, useState } from "react";
+import { Children, type CSSProperties, type MouseEvent, type ReactNode, useId, useState } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { SubmitsAtOnce, TextField, type TextFieldProps } from "./fields.tsx";
@@ -272,9 +272,14 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
 /** The button that ends the form of an `AddPopover`. So does Enter in its fields. */
 export function AddPopoverSubmit({ onClick, disabled }: { onClick: () => void; disabled?: boolean }) {
   const { t } = useT();
+  const add = (event: MouseEvent) => {
+    // The form goes with this click, and the browser would complain that there is nothing left to submit.
+    event.preventDefault();
+    onClick();
+  };
   return (
     <div className="insp-popover-actions">
-      <button type="submit" className="btn-primary" disabled={disabled} onClick={onClick}>
+      <button type="submit" className="btn-primary" disabled={disabled} onClick={add}>
         {t("inspector.popover.add")}
       </button>
     </div>
