@@ -1,18 +1,14 @@
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
+import "./node-version.cjs";
 
 /** Ends the program with one sentence instead of a stack. */
 export const giveUp = (sentence) => {
   console.error(sentence);
   process.exit(1);
 };
-
-// Every script begins here, so this comes before anything is installed.
-const [major, minor] = process.versions.node.split(".").map(Number);
-if (!(major === 20 && minor >= 19) && !(major === 22 && minor >= 12) && major < 23)
-  giveUp(`Quavrelle needs Node.js 20.19 or 22.12; this is ${process.versions.node}.`);
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -60,30 +56,36 @@ const isRunning = (id) => {
   }
 };
 
+/** A script that works here shows so every second. */
+const SILENCE_MS = 10_000;
+
 /**
  * Does the work when no other start of these scripts installs or builds here: two at once leave a clone that neither can
  * mend. What a script was doing when it was ended stands in nobody's way.
  */
 export const alone = async (work) => {
-  const mark = `${root}.cache/at-work`;
-  mkdirSync(`${root}.cache`, { recursive: true });
+  const marks = `${root}.cache/starts/`;
+  const own = String(process.pid);
+  const show = () => writeFileSync(marks + own, "");
+  // Systems give the numbers of processes again: one alone says little.
+  const isAtWork = (name) =>
+    isRunning(Number(name)) &&
+    Date.now() - (statSync(marks + name, { throwIfNoEntry: false })?.mtimeMs ?? 0) < SILENCE_MS;
+
+  mkdirSync(marks, { recursive: true });
+  // Each shows itself before it looks for others: two at once both step back, and try again at different times.
   for (let isFirst = true; ; isFirst = false) {
-    try {
-      writeFileSync(mark, String(process.pid), { flag: "wx" });
-      break;
-    } catch (error) {
-      if (error.code !== "EEXIST") throw error;
-    }
-    const other = existsSync(mark) ? Number(readFileSync(mark, "utf8")) : 0;
-    if (other && !isRunning(other)) rmSync(mark, { force: true });
-    else {
-      if (isFirst) console.log("Another start is installing or building here: waiting for it…");
-      await wait(500);
-    }
+    show();
+    if (!readdirSync(marks).some((name) => name !== own && isAtWork(name))) break;
+    rmSync(marks + own);
+    if (isFirst) console.log("Another start is installing or building here: waiting for it…");
+    await wait(300 + 400 * Math.random());
   }
+  const showing = setInterval(show, 1000);
   try {
     return await work();
   } finally {
-    rmSync(mark, { force: true });
+    clearInterval(showing);
+    rmSync(marks + own, { force: true });
   }
 };

@@ -1,5 +1,5 @@
 import { execFile } from "node:child_process";
-import { existsSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, rmSync, statSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "../shell/system/find-browser.mjs";
@@ -7,12 +7,10 @@ import { alone, giveUp, root, run, saying } from "./run.mjs";
 
 const modified = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);
 
-/** Stands there while packages are being installed, and after an install that was cut short. */
-const unfinished = `${root}.cache/installing`;
+/** npm's list of what it has installed, which it writes last. */
+const installed = `${root}node_modules/.package-lock.json`;
 
-const hasPackages = () =>
-  !existsSync(unfinished) &&
-  modified(`${root}node_modules/.package-lock.json`) >= modified(`${root}package-lock.json`);
+const hasPackages = () => modified(installed) >= modified(`${root}package-lock.json`);
 
 /** Installs the npm packages when they are missing, cut short or older than the lock file. */
 export const ensurePackages = async () => {
@@ -20,13 +18,12 @@ export const ensurePackages = async () => {
   await alone(async () => {
     if (hasPackages()) return;
     // npm takes what it had begun for whole.
-    if (existsSync(unfinished)) rmSync(`${root}node_modules`, { recursive: true, force: true });
-    writeFileSync(unfinished, "");
+    if (existsSync(installed)) rmSync(installed);
+    else rmSync(`${root}node_modules`, { recursive: true, force: true, maxRetries: 5 });
     const npm = process.env.npm_execpath;
     const [command, first] = npm ? [process.execPath, [npm]] : ["npm", []];
     const code = await saying("Installing packages…", run(command, [...first, "install", "--no-progress"]));
     if (code !== 0) giveUp("The packages could not be installed: see npm's message above.");
-    rmSync(unfinished);
   });
 };
 

@@ -18,7 +18,7 @@ const saveDelay = 400;
 const visibleEdge = 100;
 
 /** Only on Linux does the title bar lie outside of a window's bounds. */
-const titleBarHeight = process.platform === "linux" ? 32 : 0;
+const titleBarHeight = () => (process.platform === "linux" ? 32 : 0);
 
 /** The bounds of the last time where they still show, else those of a first window; fitted into the display. */
 export const loadWindowBounds = async (
@@ -95,7 +95,7 @@ const displayOf = ({ x, y, width, height }: WindowBounds, workAreas: readonly Re
 /** Makes the window smaller and moves it where it would run off the display; never makes it smaller than allowed. */
 const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): WindowBounds => {
   const width = Math.max(minimumSize.width, Math.min(size.width, area.width));
-  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight));
+  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight()));
   return {
     ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
     ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),

@@ -38,11 +38,14 @@ test.each([
   expect(isBoundsVisible(bounds, [{ x: 0, y: 0, width: 1920, height: 1080 }])).toBe(visible);
 });
 
+const onLinux = () => vi.stubGlobal("process", Object.create(process, { platform: { value: "linux" } }));
+
 test.each([
   [1920, 1040, 1280, 840],
   [1280, 768, 1280, 736],
   [1024, 600, 1024, 700],
 ])("a first window on a display with room for %s x %s", async (areaWidth, areaHeight, width, height) => {
+  onLinux();
   const areas = [{ x: 0, y: 0, width: areaWidth, height: areaHeight }];
   const bounds = await loadWindowBounds(join(temporaryFolder(), "none.json"), async () => areas);
   expect(bounds).toEqual({ width, height, isMaximized: false });
@@ -55,6 +58,7 @@ test.each([
   ["half outside", [500, 900, 1500, 900], [420, 180, 1500, 900]],
   ["all outside", [4000, 0, 1500, 900], [undefined, undefined, 1280, 840]],
 ])("a stored window opens inside its display: %s", async (_, stored, opened) => {
+  onLinux();
   const file = join(temporaryFolder(), "settings.json");
   const boundsOf = ([x, y, width, height]: (number | undefined)[]) => ({ x, y, width, height });
   await writeFile(file, JSON.stringify({ values: { windowBounds: boundsOf(stored) } }));

@@ -1,17 +1,29 @@
-import { expect, test, vi } from "vitest";
-import { buildMenu, parseAccelerator } from "./menu.ts";
+import { afterEach, expect, test, vi } from "vitest";
+
+/** The module as it is on another system, for which it asks when it is loaded. */
+const menuOn = (platform: "linux" | "darwin") => {
+  vi.stubGlobal("process", Object.create(process, { platform: { value: platform } }));
+  vi.resetModules();
+  return import("./menu.ts");
+};
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.resetModules();
+});
 
 test.each([
-  ["CmdOrCtrl+N", "Ctrl+N", "ctrl n"],
-  ["Shift+CmdOrCtrl+S", "Ctrl+Shift+S", "ctrl shift s"],
-  ["CmdOrCtrl+=", "Ctrl+=", "ctrl ="],
-  ["CmdOrCtrl+-", "Ctrl+-", "ctrl -"],
-  ["CmdOrCtrl+,", "Ctrl+,", "ctrl ,"],
-  ["CmdOrCtrl+Return", "Ctrl+Enter", "ctrl enter"],
-  ["Alt+Shift+Right", "Alt+Shift+Right", "alt shift arrowright"],
-  ["Shift+Space", "Shift+Space", "shift  "],
-])("accelerator %s", (text, shown, keys) => {
-  const { accelerator, shown: label } = parseAccelerator(text);
+  ["linux", "CmdOrCtrl+N", "Ctrl+N", "ctrl n"],
+  ["linux", "Shift+CmdOrCtrl+S", "Ctrl+Shift+S", "ctrl shift s"],
+  ["linux", "CmdOrCtrl+=", "Ctrl+=", "ctrl ="],
+  ["linux", "CmdOrCtrl+-", "Ctrl+-", "ctrl -"],
+  ["linux", "CmdOrCtrl+,", "Ctrl+,", "ctrl ,"],
+  ["linux", "CmdOrCtrl+Return", "Ctrl+Enter", "ctrl enter"],
+  ["linux", "Alt+Shift+Right", "Alt+Shift+Right", "alt shift arrowright"],
+  ["linux", "Shift+Space", "Shift+Space", "shift  "],
+  ["darwin", "Shift+CmdOrCtrl+S", "⇧⌘S", "shift meta s"],
+  ["darwin", "CmdOrCtrl+Alt+Right", "⌥⌘→", "alt meta arrowright"],
+] as const)("on %s, accelerator %s", async (platform, text, shown, keys) => {
+  const { accelerator, shown: label } = (await menuOn(platform)).parseAccelerator(text);
   const { key, ...held } = accelerator;
   expect(label).toBe(shown);
   expect([...Object.entries(held).flatMap(([name, isHeld]) => (isHeld ? name : [])), key].join(" ")).toBe(
@@ -19,9 +31,10 @@ test.each([
   );
 });
 
-test("items of other platforms are left out, with the lines around them; keys stand beside the names", () => {
+test("items of other platforms are left out, with the lines around them; keys stand beside the names", async () => {
   const quit = vi.fn();
   const open = vi.fn();
+  const { buildMenu } = await menuOn("linux");
   const { items, clicks } = buildMenu(
     [
       {

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { FrameMenuItem } from "./contract.ts";
 import { createMenuBar } from "./menu-bar.ts";
@@ -120,7 +120,8 @@ test("a shortcut leaves the open bar and does its work", () => {
   expect(clicked).toEqual([6]);
 });
 
-test("a tap on Alt opens the bar, Alt with another key does not", () => {
+test("a tap on Alt opens the bar, Alt with another key does not, and on a Mac neither", () => {
+  const platform = vi.spyOn(navigator, "platform", "get").mockReturnValue("Win32");
   const { press, bar } = start();
   const release = () => bar.handleKey(new KeyboardEvent("keyup", { key: "Alt" }));
   press("Alt", { altKey: true });
@@ -128,4 +129,8 @@ test("a tap on Alt opens the bar, Alt with another key does not", () => {
   expect(release()).toBe(false);
   press("Alt", { altKey: true });
   expect(release()).toBe(true);
+  press("Escape");
+  platform.mockReturnValue("MacIntel");
+  press("Alt", { altKey: true });
+  expect(release()).toBe(false);
 });

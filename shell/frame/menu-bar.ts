@@ -19,7 +19,7 @@ const logo =
 const chevron =
   '<svg class="icon" width="12" height="12" viewBox="0 0 16 16" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M6.25 4l4 4-4 4"/></svg>';
 
-const isMac = /mac/i.test(navigator.platform);
+const isMac = () => /mac/i.test(navigator.platform);
 
 /**
  * Whether the key is meant, on any keyboard: digits may need Shift or write other characters, Cyrillic keys
@@ -173,7 +173,7 @@ export const createMenuBar = (click: (id: number) => void, opened: () => void = 
   };
 
   const handleKeyDown = (event: KeyboardEvent): boolean => {
-    if (!isMac && event.key === "Alt" && !event.repeat) {
+    if (!isMac() && event.key === "Alt" && !event.repeat) {
       isAltTap = !event.ctrlKey && !event.shiftKey && !event.metaKey;
       return false;
     }

@@ -72,8 +72,11 @@ test("without a print system the pages open in a viewer, and it is a failure whe
   vi.stubEnv("PATH", folder);
   rmSync(join(folder, "lpstat"));
   const print = () => printPdf(job, unasked);
-  fake("xdg-open", "exit 0");
+  const fakeViewer = (script: string) => {
+    for (const name of ["xdg-open", "open"]) fake(name, script);
+  };
+  fakeViewer("exit 0");
   expect(await print()).toEqual({ ok: true });
-  fake("xdg-open", "exit 3");
+  fakeViewer("exit 3");
   expect(await print()).toEqual({ ok: false });
 });
