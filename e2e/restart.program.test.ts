@@ -22,12 +22,13 @@ test("unsaved work is never lost unasked, nor kept when it isn't wanted", async 
   expect(autosaves()).toEqual([]);
 });
 
-test("unsaved work outlives the user's logging out", async () => {
+test("unsaved work outlives a closed terminal, which says so more than once", async () => {
   const program = await startForTest();
   await beginSong(program);
   program.press("7");
-  program.process.kill("SIGTERM");
+  const saying = setInterval(() => program.process.kill("SIGHUP"), 10);
   expect(await program.ended).toBe(0);
+  clearInterval(saying);
   const next = await startForTest({ home: program.home });
   await button(next.document, "Restore").click();
   await next.frame.waitForFunction(() => document.title.startsWith("●"));

@@ -26,6 +26,8 @@ export const createProgramEnd = (
   /** No window is left that could refuse. */
   let isLeaving = false;
   let isEnding = false;
+  /** A closed terminal says so up to three times: the system, its shell and the script that has started us. */
+  let isSaidToEnd = false;
   let waiting: (() => void)[] = [];
 
   const finish = async () => {
@@ -39,12 +41,14 @@ export const createProgramEnd = (
 
   /** Nobody is there to answer questions: the pages say their last words, and the files are written. */
   const endUnasked = () => {
+    if (isSaidToEnd) return;
+    isSaidToEnd = true;
     setTimeout(() => endProcess(0), SYSTEM_END_MS).unref();
     isQuitting = true;
     for (const window of windows().all()) window.destroy(LAST_WORDS_MS);
     if (windows().all().length === 0) finish();
   };
-  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.once(signal, endUnasked);
+  for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, endUnasked);
 
   const isGoing = () => {
     const open = windows().all();
