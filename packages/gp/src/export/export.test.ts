@@ -132,6 +132,15 @@ describe("tracks", () => {
       expect(textOf(archive)).toMatch(new RegExp(`\\[${name}\\]\\]></Name><Mark>${name}<`));
   });
 
+  test("two alike keep their own sounds when one takes over the music of the other", async () => {
+    const [riff] = song("guitar: q@1:3 h.").tracks as [never];
+    const twins = (...tracks: readonly never[]): SongModel =>
+      withFields({ ...band, tracks }, { "tracks[0].name": "twin", "tracks[1].name": "twin" });
+    const { archive: seed } = await archiveFromModelSeedless(twins(guitar, riff));
+    const { archive } = archiveFromModel(twins(riff, riff), seed);
+    expect(textOf(archive)).toContain("<Bars>0 1</Bars>");
+  });
+
   test("programs that know them by their place in the file alone find the right ones", async () => {
     const { archive: seed } = await archiveFromModelSeedless({
       ...band,

@@ -3,6 +3,7 @@ import {
   type BeatModel,
   type GraceNoteModel,
   graceStepsOf,
+  isBassTrack,
   type NoteModel,
   noteIdentityKey,
   remember,
@@ -103,7 +104,7 @@ const LIKENESSES: readonly ((staves: Staves) => string)[] = [
   (staves) => JSON.stringify([soundOf(staves), staves.map(({ bars }) => bars.map(barKey))]),
   soundOf,
   ([head]) => head!.name,
-  () => "",
+  ([head]) => String(isBassTrack(head!)),
 ];
 
 function soundOf(staves: Staves): string {
@@ -120,18 +121,21 @@ export function matchTracks(
 ): readonly (number | undefined)[] {
   const matches: (number | undefined)[] = instruments.map(() => undefined);
   const free = new Set(before.keys());
+  const match = (index: number, source: number): void => {
+    matches[index] = source;
+    free.delete(source);
+  };
   for (const likeness of LIKENESSES) {
     const keyOf = (staves: Staves): string => `${staves.map(trackKind).join()} ${likeness(staves)}`;
-    const keys = new Map([...free].map((index) => [index, keyOf(before[index]!)]));
-    instruments.forEach((staves, index) => {
-      if (matches[index] !== undefined || free.size === 0) return;
-      const key = keyOf(staves);
-      const alike = [...free].filter((candidate) => keys.get(candidate) === key);
-      const match = alike.includes(index) ? index : alike[0];
-      if (match === undefined) return;
-      matches[index] = match;
-      free.delete(match);
-    });
+    const known = new Map([...free].map((index) => [index, keyOf(before[index]!)]));
+    const missing = [...instruments.keys()].filter((index) => matches[index] === undefined);
+    const keys = new Map(missing.map((index) => [index, keyOf(instruments[index]!)]));
+    // An instrument that plays what another one plays, too, is still the one at its place.
+    for (const [index, key] of keys) if (free.has(index) && known.get(index) === key) match(index, index);
+    for (const [index, key] of keys) {
+      const source = matches[index] ?? [...free].find((candidate) => known.get(candidate) === key);
+      if (source !== undefined) match(index, source);
+    }
   }
   return matches;
 }
