@@ -1,7 +1,9 @@
 import {
   type BarModel,
   compact,
+  mapBeats,
   mapList,
+  type NoteModel,
   repairSong,
   type SongModel,
   type SoundChange,
@@ -12,16 +14,31 @@ import {
 import { unlessEmpty } from "../gpif/values.ts";
 import { withFileLevels } from "../import/levels.ts";
 import { withoutUsual } from "../import/usual.ts";
+import { harmonicNode } from "../tables/properties.ts";
 
 /**
  * The song as a file puts it, so that one can be compared with the other: without what goes without saying, with a level
- * at each beat, and with the pedal and the sounds of an instrument on its first staff.
+ * at each beat, harmonics at their nodes, and the pedal and the sounds of an instrument on its first staff.
  */
 export function inFileTerms(song: SongModel): SongModel {
-  const plain = withFileLevels(withoutUsual(repairSong(song).song));
+  const plain = withNodes(withFileLevels(withoutUsual(repairSong(song).song)));
   const tracks = staffGroups(plain).flatMap((group) => joined(group.map((index) => plain.tracks[index]!)));
   return { ...plain, tracks };
 }
+
+/** Natural harmonics touched where they sound, rather than at the fret beside it. */
+const withNodes = (song: SongModel): SongModel =>
+  mapList(song, "tracks", (track) =>
+    mapList(track, "bars", (bar) =>
+      mapBeats(bar, (beat) =>
+        mapList(beat, "notes", (note) => {
+          const node = harmonicNode(note);
+          if (node === undefined || note.harmonic?.artificialKey !== undefined) return note;
+          return { ...note, harmonic: { ...note.harmonic, artificialKey: node } } as NoteModel;
+        }),
+      ),
+    ),
+  );
 
 /** The staves of an instrument; the very same when the lower ones have no marks that are the instrument's. */
 function joined(staves: readonly TrackModel[]): readonly TrackModel[] {

@@ -129,6 +129,11 @@ describe("edits that the file holds", () => {
     ],
     ["accents", onNote({ accent: "heavy", isStaccato: true }), "<Accent>5</Accent>"],
     ["slides", onNote({ slide: { out: "legato", in: "fromBelow" } }), "<Flags>18</Flags>"],
+    [
+      "a natural harmonic at its node",
+      onNote({ fret: 3, harmonic: { type: "natural" } }),
+      "<HFret>3.200000</HFret>",
+    ],
     ["a harmonic", onNote({ harmonic: { type: "pinch", artificialKey: 12 } }), "<HFret>12.000000</HFret>"],
     ["a trill", onNote({ trill: { fret: 7, speed: "sixteenth" } }), "<Trill>71</Trill>"],
     [

@@ -30,6 +30,7 @@ test("a spelling goes by the key of its own bar", () => {
 test.each([
   ["natural", 7, 7, undefined],
   ["natural", 3, 3.2, 3.2],
+  ["natural", 3, 3, 3],
   ["artificial", 5, 12, undefined],
   ["artificial", 5, 7, 7],
 ])("a %s harmonic at fret %i, touched at %f, keeps %s", (type, fret, artificialKey, kept) => {

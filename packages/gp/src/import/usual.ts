@@ -21,6 +21,7 @@ import {
   usualClef,
   writtenPitch,
 } from "@quavrelle/model";
+import { harmonicNode } from "../tables/properties.ts";
 
 /**
  * The song without what it says and would be drawn and played as anyway. Files spell every note and give every stem a
@@ -80,6 +81,7 @@ function plainNote(note: NoteModel, { key, track }: Surroundings): NoteModel {
   const { artificialKey, ...usual } = harmonic ?? {};
   const isUsualPlace =
     artificialKey !== undefined &&
+    harmonicNode(note) === undefined &&
     harmonicPosition({ ...note, harmonic: usual } as NoteModel) === artificialKey;
   if (!isUsualSpelling && !isUsualPlace) return note;
   return compact<object>({

@@ -1,6 +1,7 @@
 import {
   type Accent,
   clamp,
+  type NoteModel,
   type NoteValue,
   type SlideIn,
   type SlideOut,
@@ -68,6 +69,20 @@ export const SLIDE_IN_FLAGS = { fromBelow: 16, fromAbove: 32 } as const satisfie
 /** The bits of a note's accent. */
 export const STACCATO_FLAG = 1;
 export const ACCENT_FLAGS = { heavy: 4, normal: 8, tenuto: 16 } as const satisfies Record<Accent, number>;
+
+/** The nodes of a string that lie beside a fret. */
+const HARMONIC_NODES: ReadonlyMap<number | undefined, number> = new Map([
+  [3, 3.2],
+  [6, 5.8],
+  [8, 8.2],
+  [10, 9.6],
+  [15, 14.7],
+  [22, 21.7],
+]);
+
+/** Where a file says that a natural harmonic is touched, when that isn't at its fret itself. */
+export const harmonicNode = ({ fret, harmonic }: NoteModel): number | undefined =>
+  harmonic?.type === "natural" ? HARMONIC_NODES.get(fret) : undefined;
 
 /** Bends and whammies count hundredths of a whole tone and of the beat; the song quarter tones and sixtieths. */
 export const CURVE_VALUE_UNIT = 25;
