@@ -221,6 +221,17 @@ test("views show of new tracks what each instrument has, and join the rests of t
   expect(songIn(archive).perTrackMultiBarRest).toEqual([2]);
 });
 
+test("a new note of a detuned guitar is spelled in the key in which the file writes it, as if in tune", async () => {
+  const flats = { "masterBars[0].keySignature": { accidentals: -2, mode: "major" } };
+  const { archive } = await archiveFromModelSeedless(withFields(song("q@1:1 rq rh"), flats));
+  const seed = withEntries(archive, {
+    [SCORE]: textOf(archive).replace(/(TransposedPitch"><Pitch><Step>)F(.*?<Octave>)\d/, "$1G$25"),
+  });
+  const score = textOf(archiveFromModel(withFields(song("q@1:1 q@1:7 rh"), flats), seed).archive);
+  const written = score.matchAll(/TransposedPitch"><Pitch><Step>(.)<\/Step><Accidental>(.?)</g);
+  expect(Array.from(written, ([, step, accidental]) => step! + accidental)).toEqual(["G", "C#"]);
+});
+
 test("lyrics that stand with a track stay with their notes", async () => {
   const { archive } = await archiveFromModelSeedless(song("q q rq q"));
   const seed = withEntries(archive, {

@@ -2,9 +2,11 @@ import {
   type BarModel,
   isSameList,
   isSameValue,
+  pitchClass,
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
+  transposeKey,
   WarningCollector,
 } from "@quavrelle/model";
 import { playedBars } from "@quavrelle/sequence";
@@ -146,6 +148,7 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
     const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
     const rewritesNotes = old !== undefined && !isSameValue(stringsOf(staff), stringsOf(old));
     const keys = resolveTrackKeys(song.masterBars, staff);
+    const detuning = staffContext.writtenOffset + (staff.displayTransposition ?? 0);
     const changedBars = new Map<number, BarModel>();
     staff.bars.forEach((bar, barIndex) => {
       const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
@@ -156,7 +159,7 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
         ...staffContext,
         canHaveLyrics,
         chords,
-        key: keys[barIndex]!.accidentals,
+        key: transposeKey(keys[barIndex]!.accidentals, pitchClass(-detuning)),
         concertKey: keyOf(masterBar.element).accidentals,
         rewritesNotes,
       });

@@ -78,7 +78,7 @@ export interface WrittenStaff {
   readonly kitLength: number;
   /** Semitones from the sounding to the written notes. */
   readonly writtenOffset: number;
-  /** Sharps of the key in which the staff is written, or flats when negative. */
+  /** Sharps of the key in which the file writes the staff, or flats when negative. */
   readonly key: number;
   /** The same of the key that sounds. */
   readonly concertKey: number;
