@@ -11,7 +11,7 @@ import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { deleteBeat, insertBeat, setDynamics } from "./beats.ts";
+import { deleteBeat, insertBeat, setDuration, setDynamics } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { createVoice } from "./cursor.ts";
@@ -110,6 +110,13 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     at(0, 1),
     insertBeat("quarter"),
     "h rq h@1:5",
+  ],
+  [
+    "as does the rest that a shorter note leaves",
+    "h+hammerPullToNext h@1:5",
+    at(0),
+    keepTime(setDuration("quarter")),
+    "q rq h@1:5",
   ],
   [
     "a note between takes a hammer-on over",

@@ -32,8 +32,9 @@ export function finishEdit(
   if (!result) return null;
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
+  const moved = { ...result.change, beats: [...(result.change?.beats ?? []), ...(change?.beats ?? [])] };
   const kept = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
-    (song, keep) => keep(before, { ...result, model: song }),
+    (song, keep) => keep(before, { change: moved, model: song }),
     model,
   );
   return {

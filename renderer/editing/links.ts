@@ -1,6 +1,7 @@
 import {
   type BarModel,
   type BeatModel,
+  isSameValue,
   LINK_REACH_BARS,
   leadsToNext,
   mapList,
@@ -17,13 +18,16 @@ import { type Edited, keepBeats, type PlaceInTrack, type TrackChange } from "./t
 
 /**
  * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. When the
- * rest goes again, they are back. The very same song when all lead where they did, or to a note that came between.
+ * same note follows again, they are back. The very same song when all lead where they did, or to a note that came between.
  */
 export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
   keepBeats(before, edited, LINK_REACH_BARS, (beat, place, bars, change) =>
     mapList(beat, "notes", (note) => {
       const ended = endedLinks.get(note);
-      if (ended) return nextOnString(bars, place, note.string)?.note === ended.target ? ended.linked : note;
+      if (ended) {
+        const isBack = isSameValue(nextOnString(bars, place, note.string)?.note, ended.target);
+        return isBack ? ended.linked : note;
+      }
       const target = isLinked(note) && lostTarget(note, beat, place, bars, change);
       return target ? withoutLink(note, target) : note;
     }),
@@ -48,9 +52,9 @@ function lostTarget(
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  { old, arrived, oldPlaceOf }: TrackChange,
+  { old, arrived, oldPlaceOf, changedFrom }: TrackChange,
 ): NoteModel | undefined {
-  const oldPlace = oldPlaceOf(beat, place);
+  const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   const oldTarget = oldPlace && nextOnString(old, oldPlace, string);
   // Imported songs may hold links that lead nowhere.
   if (!oldTarget) return undefined;

@@ -28,6 +28,8 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a note of a short bar", "e e q q", cursor(0), [longer, shorter]],
   ["a dot in a pickup", "+isAnacrusis q q | w", cursor(0), [dotted, dotted]],
   ["the first part of a held sound", "q@3:1~ ~q h", cursor(0), [shorter, longer]],
+  ["a note held over the bar line", "h. q@3:1~ | ~w@3:1", cursor(1), [shorter, longer]],
+  ["one that leads to the next", "q@3:1+hammerPullToNext q@3:3 h", cursor(0), [shorter, longer]],
   ["a tie to another fret", "q@3:5 h.@3:7", cursor(1, 3), [toggleTie(), toggleTie()]],
   ["a grace note made a note again", "q@3:5 q@3:7 h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
   ["a triplet cleared", "q@3:5 rq h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
@@ -55,6 +57,8 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
 test.each([
   ["cut and pasted", "q@3:1 q@3:2 h@3:3 | w", range(0, 1), true],
   ["copied and pasted", "q@3:1 q@3:2 h@3:3 | w", range(0, 1), false],
+  ["cut from before a held note and pasted", "q@3:7 q@3:5~ ~h@3:5 | w", range(0, 1), true],
+  ["cut from behind a slide and pasted", "q@3:5+slide=shift q@3:7 h | w", range(1, 2), true],
   [
     "copied from within a triplet and pasted",
     "3(e@3:1 e@3:2 e@3:3) q@3:4 h@3:5",

@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
+  beatDurationTicks,
   beatsInRange,
   type CommandResult,
   type EditCommand,
@@ -142,8 +143,7 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
 /**
  * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
  * pitch. It is struck again when that note is gone, made way for a different one or a rest came between, and when it got
- * another fret itself. The very
- * same song when all ties hold.
+ * another fret itself. The very same song when all ties hold.
  */
 export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = heldOrStruck): SongModel =>
   edited.model.tracks.reduce((song, _, trackIndex) => {
@@ -155,7 +155,9 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
   keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
-    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? cutOff(note, place, bars) : note;
+    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
+      ? ended(note, tieSource(old, oldPlace, note))
+      : note;
   });
 
 /** What becomes of a tied note. */
@@ -208,7 +210,8 @@ function heldOrStruck(
   const struck = struckAnew(note);
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
-  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return cutOff(note, place, bars);
+  const oldSource = oldPlace && tieSource(old, oldPlace, note);
+  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return ended(note, oldSource);
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -224,7 +227,6 @@ function heldOrStruck(
     }
     return held && wasHeld ? held : struck;
   }
-  const oldSource = tieSource(old, oldPlace, note);
   // Imported songs may hold ties that lead nowhere.
   if (!oldSource || source?.beat === oldSource.beat) return note;
   const isSourceNew = source !== undefined && arrived.has(source.beat);
@@ -237,7 +239,7 @@ function heldOrStruck(
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   const held = successor && withSoundOf(note, successor);
-  return held && (held === note || !isRemoved(oldSource.place)) ? held : struck;
+  return held && (held === note || !isRemoved(oldSource.place)) ? held : ended(note, oldSource);
 }
 
 /** The last beat of a held sound, from this part of it backwards, that is still there. */
@@ -259,23 +261,23 @@ function struckAnew(note: NoteModel): NoteModel {
     : struck;
 }
 
-/** What the notes were that a rest cut off, and what they went on with. */
-const heldBefore = new WeakMap<
-  NoteModel,
-  { readonly held: NoteModel; readonly source: TieEnd["note"] | undefined }
->();
+/** What the notes were that an edit took from the one that they went on with, and how long that was. */
+const heldBefore = new WeakMap<NoteModel, { readonly held: NoteModel; readonly ticks: number }>();
 
-function cutOff(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
-  const struck = struckAnew(note);
-  heldBefore.set(struck, { held: note, source: tieSource(bars, place, note)?.note });
+/** The held note struck anew, until what it went on with is back. */
+function ended(held: NoteModel, source: TieEnd | undefined): NoteModel {
+  const struck = struckAnew(held);
+  if (source) heldBefore.set(struck, { held, ticks: beatDurationTicks(source.beat) });
   return struck;
 }
 
-/** The note as it was held, when the rest that cut it off is gone again. */
+/** The note as it was held, when the same is before it again. */
 function heldAgain(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
-  const before = heldBefore.get(note);
-  if (!before || goesOverRest(note, bars, place)) return note;
-  return tieSource(bars, place, note)?.note === before.source ? before.held : note;
+  const { held, ticks } = heldBefore.get(note) ?? {};
+  const source = held && tieSource(bars, place, held);
+  if (!source || withSoundOf(held, source.note) !== held || beatDurationTicks(source.beat) !== ticks)
+    return note;
+  return goesOverRest(held, bars, place) ? note : held;
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */

@@ -25,6 +25,8 @@ export interface TrackChange {
   readonly arrived: Set<BeatModel>;
   /** Where a beat stood before; undefined for those that arrived. */
   oldPlaceOf(beat: BeatModel, place: PlaceInTrack): PlaceInTrack | undefined;
+  /** Where the beat stood that an edit changed into the one that arrived at the place; undefined when it put that there. */
+  changedFrom(place: PlaceInTrack): PlaceInTrack | undefined;
   /** Whether the edit took out the beat that stood there, rather than change it. */
   isRemoved(oldPlace: PlaceInTrack): boolean;
 }
@@ -54,6 +56,8 @@ export function trackChange(
 
   const places = placesOf(old, start, Math.min(old.length, end + old.length - bars.length));
   const now = placesOf(bars, start, end);
+  const beatIndexAfter = (place: PlaceInTrack) =>
+    placeAfter(moved, { ...place, trackIndex: oldIndex }).beatIndex;
   return {
     old,
     start,
@@ -65,7 +69,14 @@ export function trackChange(
       if (place.barIndex < end) return places.get(beat);
       return { ...place, barIndex: place.barIndex + old.length - bars.length };
     },
-    isRemoved: (place) => placeAfter(moved, { ...place, trackIndex: oldIndex }).beatIndex < 0,
+    changedFrom: (place) => {
+      const beats = (!moved.bars && old[place.barIndex]?.voices[place.voiceIndex]?.beats) || [];
+      const beatIndex = beats.findIndex(
+        (_, index) => beatIndexAfter({ ...place, beatIndex: index }) === place.beatIndex,
+      );
+      return beatIndex < 0 ? undefined : { ...place, beatIndex };
+    },
+    isRemoved: (place) => beatIndexAfter(place) < 0,
   };
 }
 
