@@ -124,14 +124,14 @@ export const beatAt = (
   { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
 ): BeatModel | undefined => bars[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
 
-/** The beats of the voice before the place, the nearest first, as far as a tie can reach. */
+/** The beats of the voice before the place, which may lie behind its end, the nearest first, as far as a tie can reach. */
 export function* beatsBefore(
   bars: readonly BarModel[],
   { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
 ): Generator<PlacedBeat> {
   for (let bar = barIndex; bar >= Math.max(0, barIndex - LINK_REACH_BARS); bar -= 1) {
     const beats = bars[bar]?.voices[voiceIndex]?.beats ?? [];
-    const last = bar === barIndex ? beatIndex - 1 : beats.length - 1;
+    const last = (bar === barIndex ? Math.min(beatIndex, beats.length) : beats.length) - 1;
     for (let index = last; index >= 0; index -= 1) {
       yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
     }
