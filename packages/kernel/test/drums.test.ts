@@ -31,7 +31,7 @@ test("a softer kick is quieter, and its beater more so than its skin", () => {
   );
 });
 
-test.each([42, 49, 51])("no stroke on cymbal %i is louder than the others", (key) => {
+test.each([36, 37, 45, 42, 49, 51])("no stroke on key %i is louder than the others", (key) => {
   const strokes = Array.from({ length: 7 }, (_, seed) => level(drumHit(kernel, key, 1, seed), 48000, 0, 0.2));
   expect(Math.max(...strokes) - Math.min(...strokes)).toBeLessThan(1);
 });

@@ -95,26 +95,18 @@ function addMetals(key: Key, sampleRate: f64, count: i32, seed: u32): void {
 
 /** Brings the hit to its level and sets it in the room. */
 function finish(drum: Drum, sampleRate: f64, count: i32, force: f64): void {
-  const isDriven = drum.drive > 0;
-  const loudness = isDriven ? peakOf(count) : beginningOf(<i32>min(BEGINNING * sampleRate, <f64>count));
-  const drive = drum.drive / loudness;
-  const level = (drum.level * force) / (isDriven ? Math.tanh(drum.drive) : loudness);
+  const loudness = beginningOf(min(<i32>(BEGINNING * sampleRate), count));
   const hasRoom = drum.room > 0;
   if (hasRoom) room.start(0.005, 0.023, 0.3, 0.2, sampleRate);
   for (let i = 0; i < count; i++) {
-    const dry = isDriven ? Math.tanh(drive * sampleOf(i)) : sampleOf(i);
-    setSample(i, level * (hasRoom ? dry + drum.room * room.next(dry) : dry));
+    const x = sampleOf(i) / loudness;
+    const dry = drum.drive > 0 ? Math.tanh(drum.drive * x) / drum.drive : x;
+    setSample(i, drum.level * force * (hasRoom ? dry + drum.room * room.next(dry) : dry));
   }
   fadeOut(count, 0.25 * <f64>count);
 }
 
-function peakOf(count: i32): f64 {
-  let peak = SILENT;
-  for (let i = 0; i < count; i++) peak = max(peak, Math.abs(sampleOf(i)));
-  return peak;
-}
-
-/** The effective value of so many samples. Metal has other peaks with every hit, and must not be louder for them. */
+/** The effective value of so many samples. No two hits have the same peaks, and none must be louder for them. */
 function beginningOf(count: i32): f64 {
   let sum: f64 = 0;
   for (let i = 0; i < count; i++) sum += sampleOf(i) * sampleOf(i);

@@ -7,9 +7,9 @@ export class Drum {
   readonly sweepSeconds: f64;
   /** How loud the room is beside the drum. */
   readonly room: f64;
-  /** How hard a full hit is driven into the tape: it makes the drum louder at an equal peak. */
+  /** How hard a hit is driven into the tape: it makes the drum louder at an equal peak. */
   readonly drive: f64;
-  /** The peak of a full hit that is driven; of one that isn't, how loud its beginning is. */
+  /** How loud the beginning of a full hit is, before the tape. */
   readonly level: f64;
   readonly seconds: f64;
 }
@@ -73,9 +73,9 @@ const CLICK: f64 = 21;
 
 const DRUMS: StaticArray<f64> = [
   // sweep       room   drive level  seconds
-  0.9,  0.014,   0.06,  2.5,  0.95,  0.9, // kick
-  0.1,  0.01,    0.08,  2,    0.95,  0.6, // snare
-  0.28, 0.035,   0.08,  2,    0.95,  1.2, // tom
+  0.9,  0.014,   0.06,  0.83, 0.8,   0.9, // kick
+  0.1,  0.01,    0.08,  0.4,  0.394, 0.6, // snare
+  0.28, 0.035,   0.08,  0.8,  0.77,  1.2, // tom
   0,    1,       0,     0,    0.07,  0.9, // closed hat
   0,    1,       0,     0,    0.037, 0.3, // pedal hat
   0,    1,       0,     0,    0.107, 1.6, // open hat
@@ -83,12 +83,12 @@ const DRUMS: StaticArray<f64> = [
   0,    1,       0,     0,    0.116, 2.5, // ride bell
   0,    1,       0,     0,    0.179, 2.4, // crash
   0,    1,       0,     0,    0.153, 1.2, // splash
-  0,    1,       0.08,  1.5,  0.6,   0.35, // side stick
-  0,    1,       0.08,  1.5,  0.7,   0.5, // clap
+  0,    1,       0.08,  0.22, 0.144, 0.35, // side stick
+  0,    1,       0.08,  0.37, 0.286, 0.5, // clap
   0,    1,       0.08,  0,    0.11,  0.3, // wood
-  0,    1,       0.06,  1.5,  0.5,   0.5, // cowbell
-  0.08, 0.02,    0.08,  1.5,  0.7,   0.6, // conga
-  0.04, 0.02,    0.08,  1.5,  0.7,   0.7, // timbale
+  0,    1,       0.06,  0.55, 0.305, 0.5, // cowbell
+  0.08, 0.02,    0.08,  0.49, 0.38,  0.6, // conga
+  0.04, 0.02,    0.08,  0.42, 0.322, 0.7, // timbale
   0,    1,       0.06,  0,    0.182, 0.6, // agogo
   0,    1,       0,     0,    0.123, 2.4, // triangle
   0,    1,       0,     0,    0.077, 0.3, // muted triangle
