@@ -175,6 +175,7 @@ test.each([
   ["distortion", {}, 6],
   ["overdrive", {}, 4],
   ["overdrive", { drive: 1 }, 4],
+  ["distortion", { drive: 1 }, 4],
 ] as const)("a %s with %o changes the tone more than the loudness", async (type, params, difference) => {
   const heard = (bypass: boolean) =>
     levelThrough(pedal("compressor"), { ...pedal(type), params, bypass }, pedal("ampsim"), pedal("cabinet"));

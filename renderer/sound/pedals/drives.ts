@@ -6,7 +6,7 @@ const OVERDRIVE = {
   drive: [1, 30, 6],
   tone: [500, 8000, 3200],
   level: [0, 1.5, 0.6],
-  clipsFrom: 4,
+  clipsAllFrom: 4,
 } as const;
 
 export const overdrive = createDrivePedal({
@@ -33,7 +33,7 @@ const DISTORTION = {
   drive: [1, 40, 10],
   tone: [500, 8000, 2800],
   level: [0, 1.5, 0.5],
-  clipsFrom: 1,
+  clipsAllFrom: 2.3,
 } as const;
 
 export const distortion = createDrivePedal({
@@ -64,7 +64,7 @@ export const fuzz = definePedal({
   category: "distortion",
   model: "fuzz",
   color: 7,
-  clipping: () => 1,
+  clipping: ({ fuzz }) => clippedAt(fuzz, 4),
   paramSpec: [knob("fuzz", [1, 40, 12], { curve: "log" }), knob("level", [0, 1.5, 0.5])],
   build(context, wetInput, wetOutput) {
     const driven = gain(context);
@@ -99,8 +99,8 @@ interface DriveDesign {
   readonly drive: Range;
   readonly tone: Range;
   readonly level: Range;
-  /** Up to where a higher drive clips more of the wave. */
-  readonly clipsFrom: number;
+  /** From which drive on nearly the whole wave is clipped. */
+  readonly clipsAllFrom: number;
   /** What the driven signal runs through, in order. */
   readonly createClipper: (context: BaseAudioContext) => readonly AudioNode[];
 }
@@ -110,13 +110,13 @@ function createDrivePedal({
   drive,
   tone,
   level,
-  clipsFrom,
+  clipsAllFrom,
   createClipper,
   ...rest
 }: PedalIdentity<"overdrive" | "distortion"> & DriveDesign): PedalModule {
   return definePedal({
     ...rest,
-    clipping: ({ drive }) => (drive >= clipsFrom ? 1 : Math.log(drive) / Math.log(clipsFrom)),
+    clipping: ({ drive }) => clippedAt(drive, clipsAllFrom),
     paramSpec: [
       knob("drive", drive, { curve: "log" }),
       knob("tone", tone, { unit: "Hz", curve: "log" }),
@@ -139,6 +139,10 @@ function createDrivePedal({
     },
   });
 }
+
+/** How much of a wave is clipped: nothing to speak of while it is driven four times less than it takes for all. */
+const clippedAt = (drive: number, allFrom: number): number =>
+  clamp(1 + Math.log(drive / allFrom) / Math.log(4), 0, 1);
 
 /** Clipping one side of a wave more than the other pushes it off the middle; this brings it back. */
 const toMiddle = (context: BaseAudioContext) => cut(context, "highpass", 20);
