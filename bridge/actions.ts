@@ -24,7 +24,7 @@ interface Action {
  * tooltips take names, keys and conditions from here, and lists of shortcuts the order.
  */
 const ACTIONS = {
-  "note.deleteNote": held(stopped("key.deleteNote", "Delete", "Backspace")),
+  "note.deleteNote": stopped("key.deleteNote", "Delete", "Backspace"),
   "note.deleteBeat": held(stopped("key.deleteBeat", "Mod+Delete", "Mod+Backspace")),
   "note.insertRest": held(stopped("key.insertRest", "Mod+i")),
   "note.insertBeat": held(stopped("key.insertBeatAfter", "Mod+Shift+i")),

@@ -21,7 +21,6 @@ import {
   isCollapsed,
   isIntegerInRange,
   isSameChordName,
-  isSameList,
   isWhammyCurve,
   MAX_FRET,
   NOTE_VALUES,
@@ -38,6 +37,7 @@ import {
   type Whammy,
   withField,
 } from "@quavrelle/model";
+import { isPlainRest } from "./rests.ts";
 import {
   type CurveTarget,
   changeFocusedBeat,
@@ -114,13 +114,12 @@ export const deleteBeat = (): EditCommand => (state) => {
   return { ...result, selection: collapseTo(clampPosition(result.model, toMainBeat(before))) };
 };
 
-/** Takes away a voice of whose bar nothing but rests is selected, unless it is the main one. The cursor goes to another. */
+/** Takes away a voice that is silent in its bar, unless it is the main one. The cursor goes to another. */
 export function deleteSilentVoice({ model, selection }: EditState): CommandResult | null {
   const voice = { ...toMainBeat(selection.focus), beatIndex: 0 };
   const beats = voiceAt(model, voice)?.beats ?? [];
-  const selected = beatsInRange(model, selection).map((address) => getBeat(model, address)!);
-  const isSilent = beats.length > 0 && beats.every(({ isRest }) => isRest);
-  if (voice.voiceIndex === 0 || !isSilent || !isSameList(selected, beats)) return null;
+  const isSilent = beats.length === 1 ? beats[0]!.isRest : beats.length > 0 && beats.every(isPlainRest);
+  if (voice.voiceIndex === 0 || !isSilent) return null;
   const emptied = spliceBeats({ model, selection, label: "command.deleteBeat" }, voice, beats.length, []);
   const changed = updateBar(emptied.model, voice, ({ voices, ...bar }) => {
     const last = voices.findLastIndex((other) => other.beats.length > 0);

@@ -148,7 +148,7 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
 
 /**
  * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice
- * goes itself when all of it is selected and silent, and so does the sign of a bar that repeats others.
+ * that is silent goes itself, and so does the sign of a bar that repeats others.
  */
 export const deleteNote = (): EditCommand => (state) => {
   if (!isCollapsed(state.selection)) return deleteBeatsInRange(state) ?? deleteSilentVoice(state);
