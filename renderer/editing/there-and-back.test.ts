@@ -135,6 +135,13 @@ test("notes with others between them are not tied", () => {
   expect(store.getState().model).toEqual(arpeggio);
 });
 
+test("a tie taken back leaves a note its trill", () => {
+  const trilled = withFields(song("q@3:5 h.@3:7"), {
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].trill": { fret: 9, speed: "sixteenth" },
+  });
+  expect(edited(trilled, cursor(1, 3), [toggleTie(), toggleTie()])).toEqual(trilled);
+});
+
 test("a rest from a file gives its time like any other", () => {
   const imported = withFields(song("q@3:1 rq h@3:3"), {
     "tracks[0].bars[0].voices[0].beats[1].computedBeamDirection": "up",

@@ -20,6 +20,7 @@ import {
   type SongModel,
   updateBeat,
   withField,
+  withTruePitch,
 } from "@quavrelle/model";
 import { applyToNotes, collectTargetNotes } from "./steps.ts";
 import {
@@ -78,7 +79,7 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
       const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
       if (!sound) continue;
       const isOther = sound !== note;
-      const held = withField(isOther ? withField(sound, "accidental", null) : sound, "tiedToPrevious", true);
+      const held = withField(isOther ? withTruePitch(note, sound) : sound, "tiedToPrevious", true);
       if (isOther) struckAs.set(held, note);
       tied.set(note, held);
     }

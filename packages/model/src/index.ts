@@ -61,6 +61,7 @@ export {
   updateTrack,
   updateVoice,
   withTrueNotes,
+  withTruePitch,
 } from "./edit/update.ts";
 export {
   DEFAULT_DOCUMENT_VIEW,

@@ -137,11 +137,14 @@ export const withTrueNotes = (before: BeatModel, after: BeatModel): BeatModel =>
       : mapList(after, "notes", (note, index) => {
           const old = before.notes[index];
           const isRepitched = old && old.string === note.string && !before.notes.includes(note);
-          return isRepitched && pitchShapeOf([old]) !== pitchShapeOf([note]) ? repitched(old, note) : note;
+          return isRepitched && pitchShapeOf([old]) !== pitchShapeOf([note])
+            ? withTruePitch(old, note)
+            : note;
         }),
   );
 
-function repitched(old: NoteModel, note: NoteModel): NoteModel {
+/** A note that got another fret or pitch, without what it says of the old one. */
+export function withTruePitch(old: NoteModel, note: NoteModel): NoteModel {
   const { accidental, harmonic, trill } = note;
   const spelt = accidental === old.accidental ? withField(note, "accidental", null) : note;
   const isTouched = harmonic?.type === "natural" && harmonic === old.harmonic;
