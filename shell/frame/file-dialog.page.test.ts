@@ -30,6 +30,10 @@ test.each([
     texts,
     disk as FrameAnswers,
   );
+  // This one ends a word of Japanese.
+  const enter = { key: "Enter", isComposing: true, bubbles: true };
+  document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
+  expect(resolveFile).not.toHaveBeenCalled();
   await userEvent.keyboard(`${typed}{Enter}`);
   expect(await answer).toBe(name);
 });

@@ -140,7 +140,7 @@ export const askFile = (
     };
 
     name.addEventListener("keydown", (event) => {
-      if (event.key === "Enter") accept();
+      if (isEnter(event)) accept();
       if (event.key === "ArrowDown") moveInList(list, event);
     });
     list.addEventListener("keydown", (event) => moveInList(list, event));
@@ -176,6 +176,9 @@ const endingOnce = (name: string, extensions: readonly string[]): string => {
   return ending ? name.slice(0, -ending.length) : name;
 };
 
+/** An Enter that ends a word of Japanese or Chinese means that word alone. */
+const isEnter = ({ key, isComposing }: KeyboardEvent) => key === "Enter" && !isComposing;
+
 const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
@@ -210,7 +213,7 @@ const askFolderName = (texts: ShellTexts) =>
       if (name.value.trim()) finish(name.value.trim());
     };
     name.addEventListener("keydown", (event) => {
-      if (event.key === "Enter") done();
+      if (isEnter(event)) done();
     });
     return {
       className: "message-box",

@@ -53,7 +53,7 @@ export const splitDefaultPath = async (path: string): Promise<{ folder: string; 
 const UNFIT_ON_WINDOWS = /[<>:"|?*]|(^|[\\/])(con|prn|aux|nul|com\d|lpt\d)(?![^.\\/])/i;
 
 const refuseUnfitName = (name: string): void => {
-  if (process.platform === "win32" && UNFIT_ON_WINDOWS.test(name.replace(/^[a-z]:(?=[\\/])/i, "")))
+  if (process.platform === "win32" && UNFIT_ON_WINDOWS.test(name.replace(/^[a-z]:(?=[\\/]|$)/i, "")))
     throw new Error(UNFIT_NAME);
 };
 

@@ -46,6 +46,9 @@ const ownFolder = () => {
   return own;
 };
 
+/** How long one that ends may take to write all that is unsaved. */
+const PATIENCE_MS = 20_000;
+
 /** What the running program says when it has taken a start over. Until then it may still end. */
 const TAKEN = "taken";
 
@@ -93,16 +96,7 @@ const listen = (address: string, onStart: OnStart) =>
  */
 export const claimInstance = async (folder: string, start: Start, onStart: OnStart): Promise<boolean> => {
   const address = addressFor(folder);
-  if (process.platform === "win32")
-    for (;;) {
-      // There the name is free as soon as its process has ended.
-      const isOurs = await listen(address, onStart).then(
-        () => true,
-        () => false,
-      );
-      if (isOurs || (await handOver(address, start))) return isOurs;
-      await sleep(100);
-    }
+  if (process.platform === "win32") return claimPipe(address, start, onStart);
 
   const own = `${address}.${randomBytes(4).toString("hex")}`;
   await listen(own, onStart);
@@ -120,6 +114,22 @@ export const claimInstance = async (folder: string, start: Start, onStart: OnSta
       rmSync(own);
       return false;
     }
+  }
+};
+
+/** On Windows, where a name is free as soon as its process has ended. */
+const claimPipe = async (address: string, start: Start, onStart: OnStart): Promise<boolean> => {
+  const end = Date.now() + PATIENCE_MS;
+  for (;;) {
+    const isOurs = await listen(address, onStart).then(
+      () => true,
+      () => false,
+    );
+    if (isOurs || (await handOver(address, start))) return isOurs;
+    // Only an administrator can speak with a program that one has started.
+    if (Date.now() > end)
+      throw new Error("It runs already, perhaps as an administrator, and doesn't answer.");
+    await sleep(100);
   }
 };
 

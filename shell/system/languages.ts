@@ -11,11 +11,10 @@ export const preferredLanguages = async (): Promise<string[]> => {
       return [...stdout.matchAll(/"?([\w-]+)"?,?$/gm)].map(([, tag]) => tag!);
     }
     if (process.platform === "win32") {
-      const command = "(Get-WinUserLanguageList).LanguageTag";
-      const { stdout } = await run("powershell.exe", ["-NoProfile", "-Command", command], {
-        windowsHide: true,
-      });
-      return stdout.split(/\s+/).filter(Boolean);
+      // Each start waits for this, and PowerShell alone would take a second.
+      const key = "HKCU\\Control Panel\\International\\User Profile";
+      const { stdout } = await run("reg.exe", ["query", key, "/v", "Languages"], { windowsHide: true });
+      return /REG_MULTI_SZ\s+(\S+)/.exec(stdout)?.[1]?.split("\\0").filter(Boolean) ?? [];
     }
   } catch {
     return [];

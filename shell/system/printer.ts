@@ -59,7 +59,13 @@ export const printPdf = async (
 const showPdf = async (pdf: Uint8Array) => {
   const folder = await mkdtemp(join(tmpdir(), "print-"));
   const file = join(folder, "print.pdf");
-  process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
+  process.once("exit", () => {
+    try {
+      rmSync(folder, { recursive: true });
+    } catch {
+      // On Windows the viewer still holds it.
+    }
+  });
   await writeFile(file, pdf, { mode: 0o600 });
   try {
     await openWithSystem(file);

@@ -38,7 +38,7 @@ const askWindows = async () => {
   const command = `
     [Console]::OutputEncoding = [Text.Encoding]::UTF8
     $shell = New-Object -ComObject Shell.Application
-    'Desktop', 'Personal', 'My Music', 'Downloads' | ForEach-Object { $shell.NameSpace("shell:$_").Self.Path }`;
+    'Desktop', 'Personal', 'My Music', 'Downloads' | ForEach-Object { [string]$shell.NameSpace("shell:$_").Self.Path }`;
   const options = { windowsHide: true, timeout: 3000 } as const;
   const { stdout } = await promisify(execFile)(
     "powershell.exe",
