@@ -14,6 +14,7 @@ import {
   DYNAMICS,
   type Dynamics,
   dynamicsAt,
+  dynamicsOfNewNote,
   type EditCommand,
   type EditState,
   findDiagram,
@@ -296,7 +297,8 @@ function changeDynamics(
 /** How loud the beat is written, also where an earlier one says so; at a rest how loud the next note there gets. */
 export function levelAt(model: SongModel, address: BeatAddress): Dynamics {
   const beat = getBeat(model, address);
-  return beat?.isRest && hasChosenLevel(beat) ? (beat.dynamics ?? "f") : dynamicsAt(model, address);
+  if (beat?.isRest && hasChosenLevel(beat)) return beat.dynamics ?? "f";
+  return (beat?.isRest && dynamicsOfNewNote(model, address)) || dynamicsAt(model, address);
 }
 
 /**
