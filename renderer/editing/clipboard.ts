@@ -64,7 +64,7 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const result = pasteBeats(payload)({ model, selection: place });
     const isSilenced = lacksItsStrings(payload, model.tracks[place.focus.trackIndex]);
     const pasted = isSilenced ? null : result;
-    tellOfMisfit(result ? isSilenced && "app.error.pasteStrings" : "app.error.pasteMisfit");
+    if (!pasted) tellOfMisfit(result ? "app.error.pasteStrings" : "app.error.pasteMisfit");
     const hasMovedOn = selection !== start;
     const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
     if (!pasted || !isPasted) return null;
@@ -81,14 +81,15 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
   }
 }
 
-const MISFITS = ["app.error.pasteMisfit", "app.error.pasteStrings"] as const;
-
-/** Notes that the instrument can't play are not pasted, and the banner says so until some are that fit. */
-function tellOfMisfit(misfit: (typeof MISFITS)[number] | false): void {
-  const { t } = getTranslator();
-  const { error } = windowStore.getState();
-  if (misfit) showError(t(misfit));
-  else if (MISFITS.some((key) => t(key) === error)) clearError();
+/** Notes that the instrument can't play are not pasted, and the banner says so until the song is written on. */
+function tellOfMisfit(misfit: "app.error.pasteMisfit" | "app.error.pasteStrings"): void {
+  const text = getTranslator().t(misfit);
+  showError(text);
+  const unsubscribe = scoreStore.subscribe(({ model }, before) => {
+    if (model === before.model) return;
+    unsubscribe();
+    if (windowStore.getState().error === text) clearError();
+  });
 }
 
 const behind = ({ focus }: Selection): Selection =>
