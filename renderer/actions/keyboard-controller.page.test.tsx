@@ -130,6 +130,14 @@ test("keys edit, move and extend", async () => {
   expect(getBeat(model, at(0, 1))?.dots).toBe(1);
 });
 
+test("a held key that empties a second voice leaves the first alone", async () => {
+  scoreStore.replaceDocument(song("q q h / h@5:3 h@5:5"));
+  scoreStore.setSelection(collapseTo({ ...at(0), voiceIndex: 1 }));
+  await userEvent.keyboard("{Control>}{Delete>6/}{/Control}");
+  const [bar] = scoreStore.getState().model.tracks[0]!.bars;
+  expect(bar!.voices.map(({ beats }) => beats.length)).toEqual([3]);
+});
+
 test("a key that can't move the cursor any further lets go of the selection, and shows the cursor", async () => {
   const scrollToAddress = vi.fn();
   windowStore.setState({ scoreView: { scrollToAddress } as never });

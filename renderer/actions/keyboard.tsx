@@ -1,6 +1,6 @@
 import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
 import { collapseTo, isCollapsed, MAX_FRET } from "@quavrelle/model";
-import { useEffect, useEffectEvent } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import { useStore } from "zustand";
 import {
   backToScore,
@@ -59,6 +59,8 @@ export function KeyboardController({
   onFretBufferChange,
 }: KeyboardControllerProps): null {
   const reportFretBuffer = useEffectEvent(onFretBufferChange);
+  /** The voice in which the key went down that is held now. */
+  const heldIn = useRef(0);
 
   const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry) => {
     if (isDialogOpen || isForOthers(event)) return;
@@ -83,6 +85,11 @@ export function KeyboardController({
     event.preventDefault();
     const { action } = resolved.binding;
     if (event.repeat && action.kind !== "nav" && !isRepeated(action.id)) return;
+    const { voiceIndex } = scoreStore.getState().selection.focus;
+    if (!event.repeat) heldIn.current = voiceIndex;
+    // A second voice goes with its last beat, and the cursor stands in the first: that shall not be emptied as well.
+    else if (voiceIndex !== heldIn.current && action.kind !== "nav" && action.id === "note.deleteBeat")
+      return;
     frets.clear();
     run(resolved, onAppAction);
   });
