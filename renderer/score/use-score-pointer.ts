@@ -1,6 +1,5 @@
 import {
   type CursorPosition,
-  collapseTo,
   editableHitString,
   endOfSelection,
   type Selection,
@@ -18,7 +17,6 @@ import {
   useRef,
 } from "react";
 import { backToScore } from "../controls/index.ts";
-import { stringNoteAtCursor } from "../editing/index.ts";
 
 /** What the pointer works on, and what comes of it. */
 export interface ScorePointerProps {
@@ -80,26 +78,17 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
       ...(onlyTrack !== undefined && { onlyTrack }),
     });
 
-  /** The place that is nearest, in the voice at hand unless a fret of another one is pointed at. */
+  /** The note that is pointed at, in whatever voice; beside all notes the nearest place in the voice at hand. */
   const placeAt = (point: Point): CursorPosition | null => {
-    const hit = hitTest(point, focus.voiceIndex);
-    return hit ? editableHitString(song, otherFretAt(point, hit) ?? hit, focus) : null;
+    const note = view?.noteAt(point.clientX, point.clientY, focus.voiceIndex);
+    const hit = note ?? hitTest(point, focus.voiceIndex);
+    return hit ? editableHitString(song, hit, focus) : null;
   };
 
   /** The nearest place to which the selection can be extended: it stays in its track and voice. */
   const endAt = (point: Point): CursorPosition | null => {
     const hit = hitTest(point, anchor.voiceIndex, anchor.trackIndex);
     return hit ? endOfSelection(song, anchor, editableHitString(song, hit, focus)) : null;
-  };
-
-  /** The fret number under the pointer where the hit voice has none on that string: it stands in another one. */
-  const otherFretAt = (point: Point, hit: CursorPosition): CursorPosition | undefined => {
-    const isFret = (place: CursorPosition) => stringNoteAtCursor(song, collapseTo(place)) !== null;
-    if (hit.string === 0 || isFret(hit)) return undefined;
-    const voices = song.tracks[hit.trackIndex]?.bars[hit.barIndex]?.voices ?? [];
-    return voices
-      .flatMap((_, voiceIndex) => hitTest(point, voiceIndex) ?? [])
-      .find((place) => isFret(place) && isOnBeat(view, place, point));
   };
 
   return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };
@@ -150,14 +139,6 @@ function scrollFromEdge(view: TabView | null, { clientX, clientY }: Point): bool
 const EDGE = 12;
 const SCROLL_STEP = 40;
 const SCROLL_INTERVAL = 100;
-
-/** Whether the point lies over or under the beat itself, not in the room behind it. */
-function isOnBeat(view: TabView | null, place: CursorPosition, { clientX }: Point): boolean {
-  const column = view?.addressGeometry(place);
-  if (!view || !column) return false;
-  const x = clientX - view.container.getBoundingClientRect().left + view.container.scrollLeft;
-  return x >= column.x && x < column.x + column.width;
-}
 
 /** Whoever scrolls by hand keeps the selection. */
 function isOnScrollBar(view: TabView | null, { clientX, clientY }: MouseEvent): boolean {

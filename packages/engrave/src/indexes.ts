@@ -9,6 +9,7 @@ import type {
   AddressStaff,
   AddressVoice,
   BeatGeometry,
+  DrawnNote,
   EngravedAddress,
   HitBar,
   HitBeat,
@@ -95,7 +96,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
       const address = addressOf(trackIndex, bar.barIndex + offset, cell);
       const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
-      const geometry = { address, rect, bodyRect, tick };
+      const geometry = { address, rect, bodyRect, notes: notesOf(cell), tick };
       if (cell.isGrace) {
         graceBeats[cell.beatIndex] ??= [];
         graceBeats[cell.beatIndex]![cell.graceIndex] = geometry;
@@ -106,6 +107,9 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   }
   return voices;
 }
+
+const notesOf = ({ frets, heads }: ColumnCell): readonly DrawnNote[] =>
+  frets.length > 0 ? frets.map(({ string }) => ({ string, steps: (string - 1) * 2 })) : heads;
 
 /**
  * From side to side of what is drawn of a beat; a rest is narrower than its room. Of notes whose frets are not shown it

@@ -3,7 +3,7 @@ import { getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { beatGeometry, cursorRect, middleOf, selectionRects } from "./address-geometry.ts";
-import { hitTest, nearestHitTest, nearestSystem, resolveString } from "./hit-test.ts";
+import { hitTest, nearestHitTest, nearestSystem, noteAt, resolveString } from "./hit-test.ts";
 
 const bars = (count: number) => Array(count).fill("q q e e q").join(" | ");
 const band = song(`${bars(20)}\npiano: ${bars(20)}\ndrums: ${bars(20)}`);
@@ -20,6 +20,27 @@ test("a click on a beat finds that beat", () => {
     }
   }
   expect(count).toBeGreaterThan(3 * 20 * 5 - 1);
+});
+
+test("a click on a note finds it on each staff, in whatever voice", () => {
+  const voices = song("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2");
+  const { document } = engrave(voices, defaultEngraveOptions({ width: 700 }));
+  const [system] = document.hitIndex.systems;
+  const found = document.addressIndex.tracks[0]!.staves.map(({ kind, bars }) => {
+    const { lineTop, lineGap } = system!.staves.find((staff) => staff.kind === kind)!;
+    return bars[0]!.voices.flatMap(({ beats }) =>
+      beats.map((beat) => {
+        const [note] = beat!.notes;
+        const x = beat!.bodyRect.x + beat!.bodyRect.width / 2;
+        expect(noteAt(document, x, lineTop + lineGap * 20)).toBeNull();
+        return noteAt(document, x, lineTop + (note!.steps * lineGap) / 2);
+      }),
+    );
+  });
+  const places = [1, 1, 1, 5, 4, 2, 3].map((string, index) =>
+    index < 3 ? { ...at(0, index), string } : { ...at(0, index - 3), voiceIndex: 1, string },
+  );
+  expect(found).toEqual([places, places]);
 });
 
 const strings: HitStaff = {

@@ -54,13 +54,9 @@ export function hitTest(
   y: number,
   { preferredString, preferredVoice, onlyTrack }: HitPreferences,
 ): CursorPosition | null {
-  const system = systemAt(hitIndex, y);
-  if (!system) return null;
-  const staffIndex = staffIndexAt(system, y, onlyTrack);
-  const staff = system.staves[staffIndex];
-  const bar = findAlong(system.bars, x);
-  if (!staff || !bar) return null;
-
+  const found = staffBarAt(hitIndex, x, y, onlyTrack);
+  if (!found) return null;
+  const { staff, bar, staffIndex } = found;
   const string = resolveString(staff, y, preferredString);
   const place = { trackIndex: staff.trackIndex, barIndex: bar.barIndex, string };
   const voice = resolveVoice(bar.staves[staffIndex]?.voices ?? [], preferredVoice);
@@ -74,6 +70,40 @@ export function hitTest(
     ...(beat.isGrace && { isGrace: true }),
     ...(beat.isGrace && beat.graceIndex && { graceIndex: beat.graceIndex }),
   };
+}
+
+/**
+ * The notehead or fret under a point, whatever voice it belongs to; the preferred one's where several meet. Null beside
+ * all notes.
+ */
+export function noteAt(
+  { hitIndex, addressIndex }: Pick<EngravedDocument, "hitIndex" | "addressIndex">,
+  x: number,
+  y: number,
+  preferredVoice?: number,
+): CursorPosition | null {
+  const found = staffBarAt(hitIndex, x, y);
+  if (!found) return null;
+  const { trackIndex, kind, lineTop, lineGap } = found.staff;
+  const staff = addressIndex.tracks[trackIndex]?.staves.find((each) => each.kind === kind);
+  const voices = staff?.bars[found.bar.barIndex]?.voices ?? [];
+  const beats = voices.flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()]);
+  const notes = beats.flatMap((beat) => {
+    if (!beat || x < beat.bodyRect.x || x >= beat.bodyRect.x + beat.bodyRect.width) return [];
+    const note = beat.notes.find(({ steps }) => Math.abs(lineTop + (steps * lineGap) / 2 - y) <= lineGap / 2);
+    return note ? [{ ...beat.address, string: Math.max(0, note.string ?? 0) }] : [];
+  });
+  return notes.find(({ voiceIndex }) => voiceIndex === preferredVoice) ?? notes[0] ?? null;
+}
+
+/** The bar under a point, on one of its staves. */
+function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?: number) {
+  const system = systemAt(hitIndex, y);
+  if (!system) return null;
+  const staffIndex = staffIndexAt(system, y, onlyTrack);
+  const staff = system.staves[staffIndex];
+  const bar = findAlong(system.bars, x);
+  return staff && bar ? { staff, bar, staffIndex } : null;
 }
 
 function staffIndexAt({ staves }: HitSystem, y: number, onlyTrack: number | undefined): number {

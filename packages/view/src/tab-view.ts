@@ -12,7 +12,7 @@ import type { CursorPosition, SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
-import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
+import { type HitPreferences, nearestHitTest, noteAt } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
@@ -154,11 +154,17 @@ export class TabView {
 
   /** The place at, or nearest to, a point of the window. */
   hitTest(clientX: number, clientY: number, preferences: HitPreferences): CursorPosition | null {
-    if (!this.document) return null;
+    return this.document && nearestHitTest(this.document, ...this.#inDocument(clientX, clientY), preferences);
+  }
+
+  /** The note at a point of the window, in whatever voice; null beside all notes. */
+  noteAt(clientX: number, clientY: number, preferredVoice: number): CursorPosition | null {
+    return this.document && noteAt(this.document, ...this.#inDocument(clientX, clientY), preferredVoice);
+  }
+
+  #inDocument(clientX: number, clientY: number): [x: number, y: number] {
     const { left, top } = this.container.getBoundingClientRect();
-    const x = clientX - left + this.#surface.scrollLeft;
-    const y = clientY - top + this.#surface.scrollTop;
-    return nearestHitTest(this.document, x, y, preferences);
+    return [clientX - left + this.#surface.scrollLeft, clientY - top + this.#surface.scrollTop];
   }
 
   /** Where a beat is drawn in the document; null when it is not. */

@@ -45,8 +45,17 @@ export interface BeatGeometry {
   readonly rect: Rect;
   /** Its notes or its rest within the column. */
   readonly bodyRect: Rect;
+  readonly notes: readonly DrawnNote[];
   /** From the start of the bar. */
   readonly tick: number;
+}
+
+/** A notehead or a fret. */
+export interface DrawnNote {
+  /** Half line gaps down from the top line. */
+  readonly steps: number;
+  /** From 1; negative or undefined off string tracks. */
+  readonly string: number | undefined;
 }
 
 /** A beat, or a step of its grace notes. */
