@@ -78,9 +78,7 @@ export function keepLiveEdits(): () => void {
       if (live !== before.live) markUnsaved();
     }),
     scoreStore.subscribe(({ documentInstance }, before) => {
-      if (documentInstance === before.documentInstance) return;
-      forgetLiveEdits();
-      pedalboardStore.setScopeKind("song");
+      if (documentInstance !== before.documentInstance) forgetLiveEdits();
     }),
   ];
   return () => {
