@@ -36,6 +36,11 @@ export function AudioOutputSection({ latency, inputLatencyMs }: AudioOutputSecti
   const isOpen = useStore(uiSettingsStore, (state) => state.isAudioOutputOpen);
   const masterGain = useStore(pedalboardStore, (state) => state.masterGain);
   const voiceType = useStore(pedalboardStore, (state) => state.voiceType);
+  // The footer says what is wrong.
+  const isFailing = useStore(
+    windowStore,
+    ({ kernelFault, isSoundOverloaded }) => kernelFault !== null || isSoundOverloaded,
+  );
   const title = t("audio.section.title");
   const Chevron = isOpen ? IconChevronDown : IconChevronRight;
   return (
@@ -43,7 +48,7 @@ export function AudioOutputSection({ latency, inputLatencyMs }: AudioOutputSecti
       <button type="button" aria-expanded={isOpen} onClick={uiSettingsStore.toggleAudioOutput}>
         <Chevron size={12} />
         <span>{title}</span>
-        <i className="lamp is-on" />
+        <i className={isFailing ? "lamp is-fault" : "lamp is-on"} />
       </button>
       {isOpen && (
         <div>
