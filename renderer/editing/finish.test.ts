@@ -11,7 +11,7 @@ import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { deleteBeat, insertBeat, setDuration, setDynamics } from "./beats.ts";
+import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { createVoice } from "./cursor.ts";
@@ -56,6 +56,7 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
     at(0, 0, 1),
     pasteBeats(extractBeats(song("bass: q q q q"), { anchor: at(0), focus: at(0, 3) })!),
   ],
+  ["a longer rest in a pickup", "+isAnacrusis 3/4 q | h.\nbass: re re | h.", at(0, 1, 1), setRest("quarter")],
   ["a second voice in a pickup", pickup, at(0), createVoice()],
 ])("%s leaves the others as they were heard", (_, written, place, command) => {
   const before = typeof written === "string" ? song(written) : written;

@@ -26,6 +26,7 @@ import {
 } from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
+import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
@@ -76,9 +77,9 @@ const fitNextNote: EditCommand = (state) => {
   const { duration, dots } = inputLength();
   const result = keepTime(setRest(duration, dots))(state);
   const meterOf = ({ model }: EditState) => barFillMeter(model, state.selection.focus)!;
-  const isTooLong =
-    result && meterOf(result).status === "over" && meterOf(result).deltaTicks > meterOf(state).deltaTicks;
-  return isTooLong ? null : result;
+  if (!result || fitPickups(state.model, result.model) !== result.model) return null;
+  const { status, deltaTicks } = meterOf(result);
+  return status === "over" && deltaTicks > meterOf(state).deltaTicks ? null : result;
 };
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */

@@ -9,31 +9,35 @@ import {
   restsToFillBar,
   type SongModel,
   updateBar,
+  updateVoice,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { fitBeats } from "./reflow.ts";
 
 /**
- * A pickup is as long as the longest voice of all tracks. One that was silent there and is written on now gets no longer
- * than the others, so that the next bar comes when it did. The very same song when all fit.
+ * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
+ * next bar comes when it did. The very same song when all fit.
  */
 export const fitPickups = (before: SongModel, after: SongModel): SongModel =>
   after.tracks.reduce((song, _, trackIndex) => {
     const pickups = editedBars(before, after, {}, trackIndex).filter(({ barIndex }) =>
       isExemptBar(after.masterBars[barIndex]),
     );
-    return pickups.reduce((fitted, { barIndex, old }) => {
-      const ticks = contentTicks(before, barIndex);
-      if (ticks === undefined) return fitted;
-      return updateBar(fitted, { trackIndex, barIndex }, (bar) =>
-        mapList(bar, "voices", (voice, voiceIndex) => {
-          const oldVoice = old?.voices[voiceIndex];
-          const wasSilent = !oldVoice?.beats.length || isWholeRest(oldVoice);
-          const beats = wasSilent && !isWholeRest(voice) ? shortened(voice.beats, ticks) : voice.beats;
-          return beats === voice.beats ? voice : { ...voice, beats };
-        }),
-      );
-    }, song);
+    return pickups.reduce(
+      (fitted, { barIndex, old }) =>
+        updateBar(fitted, { trackIndex, barIndex }, (bar) =>
+          mapList(bar, "voices", (voice, voiceIndex) => {
+            const wasSilent = old?.voices[voiceIndex]?.beats.every(({ isRest }) => isRest) ?? true;
+            if (!wasSilent || isWholeRest(voice)) return voice;
+            const others = updateVoice(before, { trackIndex, barIndex, voiceIndex }, () => ({ beats: [] }));
+            // Alone it may be as long as it likes.
+            if (contentTicks(others, barIndex) === undefined) return voice;
+            const beats = shortened(voice.beats, contentTicks(before, barIndex)!);
+            return beats === voice.beats ? voice : { ...voice, beats };
+          }),
+        ),
+      song,
+    );
   }, after);
 
 /** As many of the beats as fit, and rests for what is left; all of them when notes would be lost. */
