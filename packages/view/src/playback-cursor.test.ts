@@ -22,7 +22,13 @@ function playing(
   const geometryOf = (address: ReturnType<typeof at>) => addressGeometry(document.addressIndex, address);
   const moves: { x: number; y: number; height: number }[] = [];
   const ways: unknown[] = [];
-  const container = { scrollTop: 0, scrollLeft: 0, scrollWidth: 700, clientWidth: 700 } as HTMLElement;
+  const container = {
+    scrollTop: 0,
+    scrollLeft: 0,
+    scrollWidth: 700,
+    clientWidth: 700,
+    clientHeight: 600,
+  } as HTMLElement;
   const visual = createTabsSequenceVisual(
     { document, container, addressGeometry: (address) => addressGeometry(document.addressIndex, address) },
     {
@@ -137,6 +143,19 @@ test("following brings the sounding system near the top", () => {
   visual.showBeat(0, 0);
   visual.scrollToCurrent();
   expect(container.scrollTop).toBe(document.hitIndex.systems.at(-1)!.top - 24);
+});
+
+test("in systems taller than the view the staff on show stays on show", () => {
+  const part = Array(20).fill("q q q q").join(" | ");
+  const band = song(Array(9).fill(part).join("\n"));
+  const { visual, container, document } = playing(band, [marker(0, 0), marker(19, 0)]);
+  const [first, last] = [document.hitIndex.systems[0]!, document.hitIndex.systems.at(-1)!];
+  container.scrollTop = first.top + 400;
+  for (const [index, system] of [first, last, first].entries()) {
+    visual.showBeat(index % 2, 0);
+    visual.scrollToCurrent();
+    expect(container.scrollTop).toBe(system.top + 400);
+  }
 });
 
 test.each([

@@ -121,6 +121,16 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     return way;
   };
 
+  /**
+   * How far down a system is read. One that is taller than the view goes on at the staff that is on show, which whoever
+   * plays along has chosen; others are read from their top.
+   */
+  const depthInSystem = (height: number): number => {
+    const { scrollTop, clientHeight } = view.container;
+    const read = height > clientHeight && systemAt(document!.hitIndex, scrollTop + clientHeight / 2);
+    return read ? Math.max(0, scrollTop + TOP_MARGIN - read.top) : 0;
+  };
+
   const showBeat = (markerIndex: number, fraction: number, speed = 0) => {
     last = [markerIndex, fraction];
     if (view.document !== document) startOver();
@@ -165,7 +175,7 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     scrollToCurrent() {
       if (!shown) return;
       const { container } = view;
-      const top = followScrollTop(shown.top, container.scrollTop);
+      const top = followScrollTop(shown.top + depthInSystem(shown.height), container.scrollTop);
       if (top !== null) container.scrollTop = top;
       if (container.scrollWidth <= container.clientWidth) return;
       const left = followScrollLeft(shown.x, container.scrollLeft, container.clientWidth);
