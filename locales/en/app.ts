@@ -23,6 +23,7 @@ export const app = {
   "app.toolbar.toggleInspector": "Toggle the inspector",
   "app.error.banner": "Error: {detail}",
   "app.error.saveFailed": "Save failed: {detail}",
+  "app.error.autosaveFailed": "Autosave failed: {detail}",
   "app.error.sampleNotFound": "Sample score not found: {id}",
   "app.error.sampleLoadFailed": "Could not load the sample score: {detail}",
   "app.error.drawFailed":

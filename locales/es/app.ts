@@ -24,6 +24,7 @@ export const app = {
   "app.toolbar.toggleInspector": "Mostrar/ocultar el inspector",
   "app.error.banner": "Error: {detail}",
   "app.error.saveFailed": "No se pudo guardar: {detail}",
+  "app.error.autosaveFailed": "Falló el guardado automático: {detail}",
   "app.error.sampleNotFound": "No se encontró la partitura de ejemplo: {id}",
   "app.error.sampleLoadFailed": "No se pudo cargar la partitura de ejemplo: {detail}",
   "app.error.drawFailed":

@@ -24,6 +24,7 @@ export const app = {
   "app.toolbar.toggleInspector": "インスペクタの表示切替",
   "app.error.banner": "エラー: {detail}",
   "app.error.saveFailed": "保存に失敗しました: {detail}",
+  "app.error.autosaveFailed": "自動保存に失敗しました: {detail}",
   "app.error.sampleNotFound": "サンプル譜面が見つかりません: {id}",
   "app.error.sampleLoadFailed": "サンプル譜面の読み込みに失敗しました: {detail}",
   "app.error.drawFailed":

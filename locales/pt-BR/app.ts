@@ -24,6 +24,7 @@ export const app = {
   "app.toolbar.toggleInspector": "Mostrar/ocultar o inspetor",
   "app.error.banner": "Erro: {detail}",
   "app.error.saveFailed": "Não foi possível salvar: {detail}",
+  "app.error.autosaveFailed": "O salvamento automático falhou: {detail}",
   "app.error.sampleNotFound": "Partitura de exemplo não encontrada: {id}",
   "app.error.sampleLoadFailed": "Não foi possível abrir a partitura de exemplo: {detail}",
   "app.error.drawFailed":

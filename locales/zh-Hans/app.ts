@@ -24,6 +24,7 @@ export const app = {
   "app.toolbar.toggleInspector": "显示/隐藏检查器",
   "app.error.banner": "错误:{detail}",
   "app.error.saveFailed": "保存失败:{detail}",
+  "app.error.autosaveFailed": "自动保存失败:{detail}",
   "app.error.sampleNotFound": "找不到示例乐谱:{id}",
   "app.error.sampleLoadFailed": "无法载入示例乐谱:{detail}",
   "app.error.drawFailed": "无法绘制此乐曲。内容并未丢失:可以保存,或撤销上一次更改。",

@@ -80,6 +80,19 @@ test("a pause in typing is enough, and what is set while the song plays is kept,
   expect(JSON.parse(bridge.autosaves.get(keyA)!).model.tracks[0].volume).toBe(3);
 });
 
+test("an autosave that fails is told of once, and no longer than until the song is saved", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("The disk is full."));
+  scoreStore.apply(retitle("1"));
+  await tick();
+  expect(windowStore.getState().error).toBe("Autosave failed: The disk is full.");
+  await saveOpenDocument();
+  expect(windowStore.getState().error).toBeNull();
+  scoreStore.apply(retitle("2"));
+  await tick();
+  expect(windowStore.getState().error).toBeNull();
+});
+
 test("a song with errors is skipped with one line, and written again once repaired", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   scoreStore.apply(setTempo(-1));

@@ -116,10 +116,13 @@ function writeIfDirty(): void {
   const failed = (error: unknown) => {
     unkept = song;
     if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
-    // Said once: the user had better save.
-    if (complaint !== null) console.error("[autosave] failed to write:", error);
-    else reportFailure("[autosave] failed to write:", "app.error.saveFailed", error);
-    complaint ??= windowStore.getState().error;
+    // Said once, and not after a save: the user had better do that.
+    if (complaint !== null || !scoreStore.getState().dirty)
+      console.error("[autosave] failed to write:", error);
+    else {
+      reportFailure("[autosave] failed to write:", "app.error.autosaveFailed", error);
+      complaint = windowStore.getState().error;
+    }
     if (settled === writing) settled = null;
   };
   let json: string;
@@ -135,7 +138,7 @@ function writeIfDirty(): void {
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
   writeAutosave(key, json).then(() => {
-    if (complaint !== null && windowStore.getState().error === complaint) clearError();
+    hideComplaint();
     complaint = null;
     unkept = null;
     for (const former of outdated) {
@@ -145,11 +148,16 @@ function writeIfDirty(): void {
   }, failed);
 }
 
+function hideComplaint(): void {
+  if (complaint !== null && windowStore.getState().error === complaint) clearError();
+}
+
 function followDocument(state: ScoreFields, previous: ScoreFields): void {
   if (state.model !== previous.model) settled = null;
   const isSameDocument = state.documentInstance === previous.documentInstance;
   const isRenamed = state.documentKey !== previous.documentKey;
   if (isSameDocument && previous.dirty && !state.dirty) {
+    hideComplaint();
     for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);
     formerKeys.clear();
   } else if (isSameDocument && isRenamed && state.dirty) {
