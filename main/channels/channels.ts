@@ -77,7 +77,8 @@ export const registerStoreChannels = (
 
   answer(ipcChannels.recentList, () => listRecentFiles(files.recent, access));
   answer(ipcChannels.recentAdd, async (entry) => {
-    await addRecentFile(files.recent, { ...entry, digest: documents.digest(entry.path) }, new Date());
+    // The page says so of what it shows.
+    await addRecentFile(files.recent, { ...entry, digest: documents.show(entry.path) }, new Date());
     return listRecentFiles(files.recent, access);
   });
 

@@ -21,14 +21,22 @@ export type SeenDocuments = ReturnType<typeof createSeenDocuments>;
  * that a crash cut off is saved without its file being read again.
  */
 export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse | null>) => {
+  /** Of what the user has seen. */
   const digests = new Map<string, string>();
+  /** Of what was read or written last. The user may decide not to see what was read. */
+  const lastDigests = new Map<string, string>();
   const disks = new Map<string, number | null>();
   /** What stands there may go. */
   const given = new Set<string>();
   const remember = async (path: string, bytes: Uint8Array) => {
-    given.delete(path);
-    digests.set(path, digestOf(bytes));
+    lastDigests.set(path, digestOf(bytes));
     disks.set(path, await diskOf(path));
+  };
+  /** The user has before them what was read or written there last. Gives its digest, if this run knows it. */
+  const show = (path: string): string | undefined => {
+    const digest = lastDigests.get(path);
+    if (digest) digests.set(path, digest);
+    return digest;
   };
 
   return {
@@ -43,16 +51,17 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
       forUser(path, async () => {
         await atomicWriteFile(path, bytes, signal);
         await remember(path, bytes);
+        given.delete(path);
+        show(path);
       }),
+
+    show,
 
     /** The user has just chosen this place for a file, whatever stands there. */
     choose: async (path: string): Promise<void> => {
       disks.set(path, await diskOf(path));
       given.add(path);
     },
-
-    /** What the user saw there last, if this run knows it. */
-    digest: (path: string): string | undefined => digests.get(path),
 
     /**
      * Whether the file has gone together with the place that the user knows: its folder has another name by now, or its
