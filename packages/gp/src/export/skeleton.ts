@@ -30,7 +30,7 @@ function skeletonArchive(staff: TrackModel): GpArchive {
     view: 1,
     isMultiVoiceCursor: false,
     trackVisibility: [true],
-    unknownTrackFlags: [0],
+    unknownTrackFlags: [255],
     trailingValue: 0,
   };
   const contents: readonly (readonly [name: string, data: Uint8Array])[] = [
