@@ -25,6 +25,8 @@ describe("available", () => {
   test.each<[MenuActionId, boolean, ActionContext]>([
     ["note.durHalf", true, contextOf("q")],
     ["note.durQuarter", false, contextOf("q")],
+    ["note.durWhole", true, contextOf("rw")],
+    ["note.dot", true, contextOf("w /", { selection: collapseTo({ ...at(0), voiceIndex: 1 }) })],
     ["note.tie", false, contextOf("rq")],
     ["note.tie", false, contextOf("q", { isPlaying })],
     ["bar.insert", false, contextOf("q", { isPlaying })],

@@ -27,6 +27,7 @@ import {
   staffGroups,
   systemBreakScope,
   type TrackPresetId,
+  voiceAt,
 } from "@quavrelle/model";
 import { audioInputStore, captureStore } from "../audio-input/index.ts";
 import { commitFocusedField, isTextContext } from "../controls/index.ts";
@@ -35,6 +36,7 @@ import {
   applyInputDots,
   applyInputDuration,
   applyInputStep,
+  applyInputTrial,
   areTied,
   bendEditorTarget,
   changeDuration,
@@ -49,6 +51,7 @@ import {
   deleteBeat,
   deleteNote,
   documentViewStore,
+  enterRest,
   extractBeats,
   hasInputDots,
   hideFocusedTrackOnMultiTrack,
@@ -75,7 +78,6 @@ import {
   togglePalmMute,
   toggleRepeatEnd,
   toggleRepeatStart,
-  toggleRest,
   toggleStaccato,
   toggleSystemBreak,
   toggleTapping,
@@ -156,10 +158,10 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.doubleDot": dots(2, toggleDoubleDot),
   "note.tuplet": {
     run: () => openDialog("tuplet"),
-    isAvailable: hasBeat,
+    isAvailable: ({ model, selection }) => voiceAt(model, selection.focus) !== undefined,
     isOn: ofBeat((beat) => beat.tuplet !== undefined),
   },
-  "note.rest": { command: toggleRest, isOn: ofBeat((beat) => beat.isRest === true) },
+  "note.rest": { command: enterRest, isOn: ofBeat((beat) => beat.isRest === true) },
   "note.tie": { command: toggleTie, isOn: areTied },
   "note.hammerPull": {
     command: toggleHammerPull,
@@ -365,17 +367,24 @@ export const shownSystemBreakScope = (): SystemBreakScope =>
 function noteValue(value: NoteValue): ActionEntry {
   return {
     command: () => applyInputDuration(value),
-    trial: () => setDuration(value),
+    trial: () => applyInputTrial(setDuration(value)),
     isOn: ofBeat((beat) => beat.duration === value),
   };
 }
 
 function step(direction: "longer" | "shorter"): ActionEntry {
-  return { command: () => applyInputStep(direction), trial: () => changeDuration(direction) };
+  return {
+    command: () => applyInputStep(direction),
+    trial: () => applyInputTrial(changeDuration(direction)),
+  };
 }
 
-function dots(count: 1 | 2, trial: () => EditCommand): ActionEntry {
-  return { command: () => applyInputDots(count), trial, isOn: (context) => hasInputDots(context, count) };
+function dots(count: 1 | 2, toggle: () => EditCommand): ActionEntry {
+  return {
+    command: () => applyInputDots(count),
+    trial: () => applyInputTrial(toggle()),
+    isOn: (context) => hasInputDots(context, count),
+  };
 }
 
 /** The editor of a curve, which needs something under the cursor that can have one. */

@@ -22,6 +22,7 @@ import {
   stepDuration,
   toggleDot,
   toggleDoubleDot,
+  toggleRest,
   withLength,
 } from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
@@ -29,6 +30,7 @@ import { setFret, withMaterializedVoice } from "./notes.ts";
 import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
+import { editResult } from "./steps.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
 
 /*
@@ -44,7 +46,7 @@ const inputLength = (): WrittenLength => ({ duration: currentInputDuration(), do
 
 /*
  * Keys for another length. A rest under the cursor stands for the next entered note: they change that, at once, and the rest
- * goes along. To ask whether there is anything to do, use the plain edits: asking must not change the input.
+ * goes along.
  */
 
 /** Gives the selected beats the value, which is also that of the next entered note. */
@@ -66,6 +68,15 @@ export function applyInputDots(dots: 1 | 2): EditCommand {
     uiSettingsStore.setInputDots(currentInputDots() === dots ? 0 : dots);
   return atNextNoteOr(dots === 1 ? toggleDot() : toggleDoubleDot());
 }
+
+/**
+ * For asking whether such a key has anything to do, which must not change the input: it has where the plain edit has, and
+ * always for a next note.
+ */
+export const applyInputTrial =
+  (edit: EditCommand): EditCommand =>
+  (state) =>
+    isAtNextNote(state) ? { ...state, label: "command.setDuration" } : edit(state);
 
 const atNextNoteOr =
   (command: EditCommand): EditCommand =>
@@ -110,9 +121,22 @@ export const enterFret =
 export const insertedDuration = (): NoteValue | undefined =>
   isAtNextNote(scoreStore.getState()) ? currentInputDuration() : undefined;
 
-/** Makes tuplets of the selected beats, at a rest of notes of the input's length. Null makes plain beats. */
+/** Makes a rest of the beat under the cursor. A voice without beats begins with one. */
+export const enterRest = (): EditCommand => (state) => {
+  const { duration, dots } = inputLength();
+  const begun = withMaterializedVoice(state.model, state.selection.focus, duration, dots);
+  return toggleRest()(state) ?? editResult(state, begun, "command.toggleRest");
+};
+
+/** Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>
-  numerator === null ? clearTuplets() : startTuplet(numerator, currentInputDuration());
+  numerator === null
+    ? clearTuplets()
+    : (state) => {
+        const value = currentInputDuration();
+        const model = withMaterializedVoice(state.model, state.selection.focus, value);
+        return startTuplet(numerator, value)({ ...state, model });
+      };
 
 /** The same for a command that adds a note: a rest, or a voice without beats, takes it as `enterFret` does. */
 export const inInputLength = (add: EditCommand): EditCommand =>

@@ -3,7 +3,7 @@ import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
 import { changeDuration, setDuration, toggleDot } from "./beats.ts";
-import { enterFret, inInputLength } from "./input-length.ts";
+import { enterFret, enterRest, enterTuplet, inInputLength } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
 import { addPercussionNote, addPitchedNote } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
@@ -77,6 +77,12 @@ test("a fret typed at the end of a selection takes the rests behind it, not thos
   expect(edited("q re re h | q rh.", { anchor: at(1), focus: at(0, 1) }, fret(0, "quarter"))?.model).toEqual(
     song("q q h | q rh."),
   ));
+
+test("a voice without beats can begin with a triplet, or a rest", () => {
+  const place = { ...at(0), voiceIndex: 1 };
+  expect(edited("w /", place, enterTuplet(3))?.model).toEqual(song("w / 3(rq rq rq) rh"));
+  expect(edited("w /", place, enterRest())?.model).toEqual(song("w / rq rh rq"));
+});
 
 test("a voice without beats takes a drum, too", () => {
   const place = { ...at(0), voiceIndex: 1 };

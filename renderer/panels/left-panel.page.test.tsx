@@ -4,7 +4,7 @@ import { gainFromVolume } from "@quavrelle/sequence";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
-import { documentViewStore, scoreStore, selectTrack, toggleDot, toggleRest } from "../editing/index.ts";
+import { documentViewStore, enterRest, scoreStore, selectTrack, toggleDot } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { getEngine, keepLiveEdits } from "../sound/index.ts";
 import { dialogStore, playbackStore, uiSettingsStore } from "../state/index.ts";
@@ -120,7 +120,7 @@ test("the history lists the newest edit first", async () => {
   await page.getByRole("tab", { name: "Edit History" }).click();
   await expect.element(page.getByText("No edits yet.")).toBeVisible();
   scoreStore.apply(toggleDot());
-  scoreStore.apply(toggleRest());
+  scoreStore.apply(enterRest());
   const texts = () =>
     page
       .getByRole("listitem")

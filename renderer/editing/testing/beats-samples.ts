@@ -43,12 +43,11 @@ import {
   toggleDot,
   toggleDoubleDot,
   togglePop,
-  toggleRest,
   toggleSlap,
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { enterTuplet } from "../input-length.ts";
+import { enterRest, enterTuplet } from "../input-length.ts";
 import { keepTime } from "../keep-time.ts";
 import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
@@ -84,9 +83,9 @@ export const samples = {
   "setTuplet as it is entered": fc
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
+  enterRest: fc.constant(enterRest()),
   enterTuplet: fc.constantFrom(null, 3, 4, 5).map(enterTuplet),
   clearTuplets: fc.constant(clearTuplets()),
-  toggleRest: fc.constant(toggleRest()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
   setNoteBeatRhythm: fc
     .record({ duration: value, dots }, { requiredKeys: [] })
