@@ -220,15 +220,13 @@ export function CloseButton({ autoFocus = false }: { autoFocus?: boolean }) {
 }
 
 interface EditButtonsProps {
-  /** Without it the dialog is a form, and the button submits it. */
-  onApply?: () => void;
   isApplyDisabled?: boolean;
   /** What takes the edited thing away; given where there is one. */
   clear?: { readonly label: string; readonly onClick: () => void } | null | undefined;
 }
 
-/** The footer of a dialog that edits something. */
-export function EditButtons({ onApply, isApplyDisabled = false, clear }: EditButtonsProps) {
+/** The footer of a dialog that edits something, and is a form. */
+export function EditButtons({ isApplyDisabled = false, clear }: EditButtonsProps) {
   const { t } = useT();
   return (
     <>
@@ -241,12 +239,7 @@ export function EditButtons({ onApply, isApplyDisabled = false, clear }: EditBut
       <button type="button" className="btn" onClick={closeDialog}>
         {t("common.cancel")}
       </button>
-      <button
-        type={onApply ? "button" : "submit"}
-        className="btn-primary"
-        disabled={isApplyDisabled}
-        onClick={onApply}
-      >
+      <button type="submit" className="btn-primary" disabled={isApplyDisabled}>
         {t("common.apply")}
       </button>
     </>
