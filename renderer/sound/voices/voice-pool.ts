@@ -8,7 +8,8 @@ const MAX_VOICES = 24;
 
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
- * many notes are held, the one that began first ends for the new one. Muted channels give way to all others.
+ * many notes are held, the one that began first ends for the new one. Muted channels give way to all others, and of
+ * notes that began together one goes where most are held: chords get thinner, and no instrument falls silent.
  */
 export class VoicePool {
   #source: VoiceSource;
@@ -69,16 +70,18 @@ export class VoicePool {
     this.#source = source;
   }
 
-  /** The id of the note that began first, among those on the channels asked for. */
+  /** The id of the note to end first, among those on the channels asked for. */
   #oldest(isAskedFor: (channel: number) => boolean = () => true): string | undefined {
-    let oldest: string | undefined;
-    let startedAt = Number.POSITIVE_INFINITY;
-    for (const [id, voice] of this.#voices)
-      if (voice.startedAt < startedAt && isAskedFor(channelOfVoiceId(id))) {
-        oldest = id;
-        startedAt = voice.startedAt;
-      }
-    return oldest;
+    const voices = [...this.#voices].map(([id, { startedAt }]) => ({
+      id,
+      startedAt,
+      channel: channelOfVoiceId(id),
+    }));
+    const heldOn = (channel: number) => voices.filter((voice) => voice.channel === channel).length;
+    const [first] = voices
+      .filter(({ channel }) => isAskedFor(channel))
+      .sort((a, b) => a.startedAt - b.startedAt || heldOn(b.channel) - heldOn(a.channel));
+    return first?.id;
   }
 }
 
