@@ -293,7 +293,7 @@ test("exporting: an existing file stays unless it may be replaced, and a sandbox
     from.request(window, ipcChannels.fileExport, request);
   expect(await exported(host, host.window)).toEqual({ path, viaDialog: false });
   await expect(exported(host, host.window)).rejects.toThrow(`File already exists: ${path}`);
-  const foreign = { ...request, path: "C:\\out\\song.mid" };
+  const foreign = { ...request, path: "out/song.mid" };
   await expect(host.request(host.window, ipcChannels.fileExport, foreign)).rejects.toThrow("Not an absolute");
 
   vi.stubEnv("QUAVRELLE_SANDBOX", "1");

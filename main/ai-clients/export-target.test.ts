@@ -4,7 +4,9 @@ import { expect, test } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
 import { settleExport } from "./export-target.ts";
 
-test("an export names the file that it really writes, replaces one only where there is one, and makes no folder", async () => {
+test("an export names the file that it really writes, replaces one only where there is one, and makes no folder", {
+  tags: ["unix"],
+}, async () => {
   const folder = realpathSync(temporaryFolder());
   const [old, fresh, link] = ["old.mid", "new.mid", "link.mid"].map((name) => join(folder, name)) as [
     string,

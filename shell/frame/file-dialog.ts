@@ -188,7 +188,8 @@ const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   rows[Math.max(0, Math.min(rows.length - 1, now + step))]?.focus();
 };
 
-const nameOf = (path: string) => path.split(/[\\/]/).pop()!;
+/** Of a drive, its path. */
+const nameOf = (path: string) => path.split(/[\\/]/).pop() || path;
 
 const askReplace = async (path: string, texts: ShellTexts) => {
   const answer = await openDialog<boolean>(

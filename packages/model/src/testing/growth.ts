@@ -4,8 +4,12 @@ import { song } from "./notation.ts";
 const lasting = (bars: number): SongModel =>
   song(Array(8).fill(Array(bars).fill("e@1:3,2:5 e e e e e e e").join(" | ")).join("\n"));
 
-/** Milliseconds of work, without the time in which other programs had the processor. */
+/**
+ * Milliseconds of work, without the time in which other programs had the processor. Windows counts that in steps of 16,
+ * and so gives the time of day.
+ */
 const worked = (): number => {
+  if (process.platform === "win32") return performance.now();
   const { user, system } = process.cpuUsage();
   return (user + system) / 1000;
 };
