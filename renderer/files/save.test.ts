@@ -111,6 +111,16 @@ test("volumes and pedals that are set while the song plays are unsaved until the
   setLiveMix(0, { balance: 1 });
   playbackStore.setIsPlaying(false);
   expect(scoreStore.getState()).toMatchObject({ dirty: true, model: { tracks: [{ balance: 1 }] } });
+
+  playbackStore.setIsPlaying(true);
+  setLiveMix(0, { balance: 0 });
+  const disk = bridge.hold();
+  const saving = saveOpenDocument();
+  await writeStarted();
+  playbackStore.setIsPlaying(false);
+  disk.release();
+  await saving;
+  expect(scoreStore.getState()).toMatchObject({ dirty: false, model: inFile() });
 });
 
 test("a file that the user keeps as another program left it counts as not saved", async () => {

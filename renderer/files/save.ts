@@ -1,4 +1,4 @@
-import type { SongModel } from "@quavrelle/model";
+import { isSameValue, type SongModel } from "@quavrelle/model";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
@@ -69,7 +69,8 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
-      scoreStore.markSaved(path, heardSong() !== song);
+      // When playback ends meanwhile, what was set during it becomes part of the song, which then is another record.
+      scoreStore.markSaved(path, !isSameValue(heardSong(), song));
     }
     return { path, song };
   });
