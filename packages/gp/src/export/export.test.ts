@@ -270,6 +270,17 @@ test("a hammer-on that leads nowhere stays in the file until a note comes for it
   expect(hammersAfter({ [`${beats}[3]`]: { duration: "quarter", notes: [{ string: 1, fret: 8 }] } })).toBe(0);
 });
 
+test.each([
+  ["the later of two hammer-ons", "q@1:5+hammerPullToNext=true q@1:7 h@1:8", 1],
+  ["all hammer-ons", "q@1:5 q@1:7 h@1:8", 0],
+  ["the first note", "rq q@1:7+hammerPullToNext=true h@1:8", 1],
+])("without %s, no note says any more that it was reached by one", async (_, edited, count) => {
+  const hammered = song("q@1:5+hammerPullToNext=true q@1:7+hammerPullToNext=true h@1:8");
+  const { archive: seed } = await archiveFromModelSeedless(hammered);
+  const score = textOf(archiveFromModel(song(edited), seed).archive);
+  expect([...score.matchAll(/HopoDestination/g)]).toHaveLength(count);
+});
+
 test("the double bar at the end of a file goes when the song goes on", async () => {
   const { archive } = await archiveFromModelSeedless(song("w@1:1"));
   const seed = withEntries(archive, {

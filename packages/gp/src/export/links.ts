@@ -54,7 +54,8 @@ export function writeLinks(
         return { place, previous, held: isParted ? latestMain.get(key) : previous };
       });
       for (const { place, previous, held } of linked) {
-        const isChanged = (from: Place): boolean => Math.max(lastChange, strings.lastMove) >= from.at;
+        const isChanged = (from?: Place): boolean =>
+          Math.max(lastChange, strings.lastMove) >= (from?.at ?? VOICE_START);
         const needsString = held !== undefined && isTied(place.note) && isChanged(held);
         const canTie = !needsString || strings.hold(place, held, places);
         // The file would tie it to another note that it finds on the string.
@@ -62,6 +63,10 @@ export function writeLinks(
           change(draft, place, (note) => withTie(note, { destination: false }));
         for (const from of new Set([previous, held])) {
           if (from && isChanged(from)) link(draft, from, place, canTie && from === held);
+        }
+        if (isStringNote(place.note as NoteModel) && isChanged(previous)) {
+          const isHammered = previous?.note.hammerPullToNext === true;
+          change(draft, place, (note) => withPropertyFlag(note, "HopoDestination", isHammered));
         }
       }
       for (const place of places) {
@@ -140,6 +145,9 @@ function* chordsOf(
 
 const NO_CHANGE = Number.NEGATIVE_INFINITY;
 
+/** Where the voice changed when notes went that stood before its first one. */
+const VOICE_START = -0.5;
+
 /**
  * Where a bar's voice changed, for each of its beats and for its end, as seen from there: 0 for a beat whose own notes
  * changed, and half a step back where some went that stood before it.
@@ -185,11 +193,7 @@ function link(draft: ScoreDraft, from: Place, to: Place | null, isHeld: boolean)
     const tied = withTie(note, { origin: isTie });
     return isRead ? withPropertyFlag(tied, "HopoOrigin", isHammered) : tied;
   });
-  if (!to) return;
-  change(draft, to, (note) => {
-    const tied = withTie(note, { destination: isTie });
-    return isHammered ? withPropertyFlag(tied, "HopoDestination", true) : tied;
-  });
+  if (to) change(draft, to, (note) => withTie(note, { destination: isTie }));
 }
 
 /** Hammer-ons reach the later beats of their bar, and the first of the next. */
