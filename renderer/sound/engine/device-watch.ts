@@ -47,7 +47,7 @@ export class DeviceWatch {
     return this.#isAsleep;
   }
 
-  /** Whether the sound has gaps, because the computer is too slow for it. */
+  /** Whether the sound had gaps when it was last heard, because the computer is too slow for it. */
   get isOverloaded(): boolean {
     return this.#isOverloaded;
   }
@@ -58,7 +58,9 @@ export class DeviceWatch {
     this.#stillLooks = currentTime === this.#lastTime ? this.#stillLooks + 1 : 0;
     this.#lastTime = currentTime;
     this.#quietLooks = isQuiet ? this.#quietLooks + 1 : 0;
-    this.#countGaps();
+    // Nobody hears a gap in silence, and what helps can still be read then.
+    if (isQuiet) this.#lastStats = null;
+    else this.#countGaps();
     if (this.#stillLooks >= (currentTime === 0 ? LONGEST_START_SECONDS : STILL_LOOKS_BEFORE_LOSS))
       this.#onLoss();
     else if (this.#quietLooks >= QUIET_LOOKS_BEFORE_SLEEP) void this.sleep();
@@ -88,6 +90,7 @@ export class DeviceWatch {
     this.#isAsleep = false;
     this.#lastTime = Number.NaN;
     this.#lastStats = null;
+    this.#gaps = 0;
     // It fails when the context has been closed meanwhile, and there is nothing left to wake.
     await this.#context.resume().catch(() => {});
   }
