@@ -9,7 +9,8 @@ export default defineConfig({
     ssr: true,
     rolldownOptions: { input: [here("main/main.ts"), here("renderer/app/start-page.tsx")] },
     outDir: here("dist/main"),
-    emptyOutDir: true,
+    // tools/build.mjs takes old files away.
+    emptyOutDir: false,
     target: "node20",
     minify: false,
   },

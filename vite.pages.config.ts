@@ -11,7 +11,8 @@ export default defineConfig({
   worker: { format: "es" },
   build: {
     outDir: here("dist/pages"),
-    emptyOutDir: true,
+    // tools/build.mjs takes old files away.
+    emptyOutDir: false,
     // The pages' security policy lets no data: address be fetched.
     assetsInlineLimit: 0,
     target: "chrome120",

@@ -1,13 +1,10 @@
-import { existsSync, readdirSync, statSync } from "node:fs";
-import { root, runTool } from "./run.mjs";
+import { readdirSync } from "node:fs";
+import { modified, root, runTool } from "./run.mjs";
 
 const folder = `${root}packages/kernel/`;
 const output = `${folder}build/thrumwellString.wasm`;
 
-const modified = (path) => statSync(path).mtimeMs;
-
 const isCurrent = () =>
-  existsSync(output) &&
   [
     `${folder}asconfig.json`,
     ...readdirSync(`${folder}assembly`, { recursive: true }).map((name) => `${folder}assembly/${name}`),

@@ -1,6 +1,6 @@
 import { chmodSync, cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
-import { build } from "./build.mjs";
+import { build, isCurrent } from "./build.mjs";
 import { thirdPartyLicences } from "./licences.mjs";
 import { FILE_THREADS, giveUp, root } from "./run.mjs";
 import { ensurePackages } from "./setup.mjs";
@@ -42,7 +42,7 @@ const licences = thirdPartyLicences();
 rmSync(target, { recursive: true, force: true });
 mkdirSync(join(target, "app"), { recursive: true });
 for (const part of ["main", "pages", "frame"])
-  cpSync(join(root, "dist", part), join(target, "app", part), { recursive: true });
+  cpSync(join(root, "dist", part), join(target, "app", part), { recursive: true, filter: isCurrent });
 cpSync(join(root, "resources"), join(target, "resources"), { recursive: true });
 writeFileSync(join(target, "app/package.json"), '{ "type": "module" }\n');
 writeFileSync(join(target, "app/main/release.json"), settings ? readFileSync(settings) : "{}\n");

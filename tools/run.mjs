@@ -48,6 +48,15 @@ export const saying = async (text, work) => {
   }
 };
 
+/** When the file was last written, in milliseconds; 0 when there is none. */
+export const modified = (file) => {
+  try {
+    return statSync(file).mtimeMs;
+  } catch {
+    return 0;
+  }
+};
+
 const isRunning = (id) => {
   try {
     return process.kill(id, 0);
@@ -68,9 +77,7 @@ export const alone = async (work) => {
   const own = String(process.pid);
   const show = () => writeFileSync(marks + own, "");
   // Systems give the numbers of processes again: one alone says little.
-  const isAtWork = (name) =>
-    isRunning(Number(name)) &&
-    Date.now() - (statSync(marks + name, { throwIfNoEntry: false })?.mtimeMs ?? 0) < SILENCE_MS;
+  const isAtWork = (name) => isRunning(Number(name)) && Date.now() - modified(marks + name) < SILENCE_MS;
 
   mkdirSync(marks, { recursive: true });
   // Each shows itself before it looks for others: two at once both step back, and try again at different times.

@@ -1,11 +1,9 @@
 import { execFile } from "node:child_process";
-import { existsSync, rmSync, statSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "../shell/system/find-browser.mjs";
-import { alone, giveUp, root, run, saying } from "./run.mjs";
-
-const modified = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0);
+import { alone, giveUp, modified, root, run, saying } from "./run.mjs";
 
 /** npm's list of what it has installed, which it writes last. */
 const installed = `${root}node_modules/.package-lock.json`;
