@@ -82,6 +82,14 @@ test("a click on a row goes to its track, one on its controls does not", async (
   expect(dialogStore.getState().open).toEqual({ id: "trackProps", props: { trackIndex: 1 } });
 });
 
+test("the last instrument on the page can't be hidden", async () => {
+  showPanel("piano: w\nstaff: w\nbass: w");
+  const switches = page.getByRole("switch", { name: "Show in multi-track view" });
+  await switches.nth(2).click();
+  const isResting = switches.elements().map((element) => element.matches(":disabled"));
+  expect(isResting).toEqual([true, true, false]);
+});
+
 test("keys go to a track as well", async () => {
   showPanel(BAND);
   (page.getByRole("button", { name: "Bass" }).element() as HTMLElement).focus();

@@ -82,6 +82,7 @@ interface RowContentProps {
   canSolo: boolean;
   /** Undefined where the score shows one track only. */
   isVisible: boolean | undefined;
+  isVisibilityFixed: boolean;
   volume: number;
 }
 
@@ -97,6 +98,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
           <ToggleSwitch
             label={t("panel.track.visibility")}
             checked={row.isVisible}
+            disabled={row.isVisibilityFixed}
             onChange={() => scoreStore.apply(setTrackVisibleOnMultiTrack(trackIndex, !row.isVisible))}
           />
         )}
