@@ -147,6 +147,8 @@ export const StructureSection = memo(function StructureSection(props: StructureS
             name="inspector.struct.simileA11y"
             options={simileOptions}
             value={bar.simileMark}
+            // There is nothing before the first bar to repeat.
+            disabled={barIndex === 0 && !bar.simileMark}
             command={setSimileMark}
           />
           <SelectRow
