@@ -36,6 +36,8 @@ export interface BeatClipboardPayload {
   readonly sourceTimeSignature: TimeSignature;
   /** The drum kit that the notes of copied drum beats index. */
   readonly sourceArticulations?: readonly SourceArticulation[];
+  /** The open strings that copied tablature is for. */
+  readonly sourceTuning?: readonly number[];
   readonly beats: readonly BeatModel[];
   /** Whole bars also bring the beats of each of their voices, none where a voice is silent. */
   readonly voices?: readonly (readonly BeatModel[])[];
@@ -68,6 +70,7 @@ export function extractBeats(model: SongModel, selection: Selection): BeatClipbo
     formatVersion: 1,
     sourceTimeSignature,
     ...(kit && { sourceArticulations: kit.map(({ id, outputMidiNumber }) => ({ id, outputMidiNumber })) }),
+    ...(trackKind(track) === "strings" && { sourceTuning: track.tuning }),
     beats: voices[first.voiceIndex]!,
     ...(selections.length > 1 && { voices }),
   };
@@ -149,12 +152,13 @@ const withoutImportedStems = (name: string, value: unknown): unknown =>
 /** Whether all but the beats is what copying writes. */
 function isPayload(value: unknown): value is BeatClipboardPayload {
   if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
-  const { sourceTimeSignature: signature, sourceArticulations: kit, beats, voices } = value;
+  const { sourceTimeSignature: signature, sourceArticulations: kit, sourceTuning, beats, voices } = value;
   return (
     isRecord(signature) &&
     isIntegerInRange(signature.numerator, 1) &&
     isIntegerInRange(signature.denominator, 1) &&
     (kit === undefined || (Array.isArray(kit) && kit.every(isDrum))) &&
+    (sourceTuning === undefined || (Array.isArray(sourceTuning) && sourceTuning.every(Number.isInteger))) &&
     Array.isArray(beats) &&
     (voices === undefined || (Array.isArray(voices) && voices.every(Array.isArray)))
   );

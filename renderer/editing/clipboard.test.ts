@@ -199,6 +199,21 @@ test("notes of strings that the track lacks are dropped, grace notes too", () =>
 });
 
 test.each([
+  ["from a guitar to a bass", "q@5:3,6:5", "bass: q", "bass: q@3:3,4:5"],
+  ["from a bass to a guitar", "bass: q@4:3", "q", "q@6:3"],
+  [
+    "between guitars of other tunings",
+    "q@6:3",
+    withFields(song("q"), { "tracks[0].tuning": [38, 43, 48, 53, 57, 62] }),
+    null,
+  ],
+])("tablature goes to the same open strings %s", (_, from, to, after) => {
+  const target = typeof to === "string" ? song(to) : to;
+  const result = pasted(copyOf(song(from)), target)!;
+  expect(result.model.tracks[0]!.bars).toEqual(song(after ?? from).tracks[0]!.bars);
+});
+
+test.each([
   ["strings", "q", "piano: q"],
   ["strings", "q", "drums: q"],
   ["a piano", "piano: q", "q"],

@@ -19,6 +19,7 @@ import {
   type NoteModel,
   normalizeRange,
   type PercussionArticulation,
+  pitchClass,
   type SongModel,
   TICK_TOLERANCE,
   type TrackModel,
@@ -198,7 +199,7 @@ function makeWay(
  */
 function prepareBeatsForPaste(
   beats: Beats,
-  { sourceArticulations }: BeatClipboardPayload,
+  { sourceArticulations, sourceTuning }: BeatClipboardPayload,
   track: TrackModel,
 ): Beats | null {
   const kind = trackKind(track);
@@ -207,13 +208,35 @@ function prepareBeatsForPaste(
   }
   const key = kind === "strings" ? "string" : "octave";
   if (!beats.every((beat) => notesOf(beat).every((note) => key in note))) return null;
-  return kind === "strings" ? beats.map((beat) => fitBeatToStrings(beat, track.tuning!.length)) : beats;
+  if (kind !== "strings") return beats;
+  const stringOn = stringFinder(sourceTuning, track.tuning!);
+  return beats.map((beat) => fitBeatToStrings(beat, stringOn));
 }
 
 /** Whether nothing but rests would be left of copied notes: the track has none of their strings. */
-export function lacksItsStrings({ beats, voices = [] }: BeatClipboardPayload, track?: TrackModel): boolean {
-  const strings = [...beats, ...voices.flat()].flatMap(notesOf).map(({ string = 0 }) => string);
-  return strings.length > 0 && Math.min(...strings) > (track?.tuning?.length ?? 0);
+export function lacksItsStrings(
+  { beats, voices = [], sourceTuning }: BeatClipboardPayload,
+  track?: TrackModel,
+): boolean {
+  const stringOn = stringFinder(sourceTuning, track?.tuning ?? []);
+  const notes = [...beats, ...voices.flat()].flatMap(notesOf);
+  return notes.length > 0 && notes.every(({ string = 0 }) => stringOn(string) === null);
+}
+
+/**
+ * Where the track has a copied string; null when it lacks it. Strings count from the highest, but where most of those that
+ * two instruments share lie elsewhere, each goes to its namesake: a riff on a guitar's low strings to the same ones of a bass.
+ */
+function stringFinder(
+  source: readonly number[] = [],
+  tuning: readonly number[],
+): (string: number) => number | null {
+  const from = source.map(pitchClass).reverse();
+  const to = tuning.map(pitchClass).reverse();
+  const sharedAt = (shift: number) => from.filter((note, index) => note === to[index + shift]).length;
+  const shifts = [...to.keys(), ...from.map((_, index) => -index)];
+  const shift = shifts.find((each) => 2 * sharedAt(each) > Math.min(from.length, to.length)) ?? 0;
+  return (string) => (to[string - 1 + shift] === undefined ? null : string + shift);
 }
 
 const notesOf = ({ notes, grace }: BeatModel): readonly (NoteModel | GraceNoteModel)[] => [
@@ -221,12 +244,15 @@ const notesOf = ({ notes, grace }: BeatModel): readonly (NoteModel | GraceNoteMo
   ...graceStepsOf(grace).flat(),
 ];
 
-function fitBeatToStrings(beat: BeatModel, stringCount: number): BeatModel {
-  const isThere = ({ string }: NoteModel | GraceNoteModel) => string! <= stringCount;
-  if (notesOf(beat).every(isThere)) return beat;
-  const notes = beat.notes.filter(isThere);
+function fitBeatToStrings(beat: BeatModel, stringOn: (string: number) => number | null): BeatModel {
+  const fitted = <Note extends NoteModel | GraceNoteModel>(all: readonly Note[]): readonly Note[] =>
+    all.flatMap((note) => {
+      const string = stringOn(note.string!);
+      return string === null ? [] : [{ ...note, string }];
+    });
+  const notes = fitted(beat.notes);
   if (notes.length === 0 && beat.notes.length > 0) return toRestBeat(beat);
-  return withGrace({ ...beat, notes }, (steps) => steps.filter(isThere));
+  return withGrace({ ...beat, notes }, fitted);
 }
 
 /** A rest as long and as loud as the beat, with nothing else of it. */
