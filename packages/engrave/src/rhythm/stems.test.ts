@@ -27,6 +27,8 @@ test.each<[string, string, StemSource | undefined, StemDirection]>([
     source([steps(9)]),
     "down",
   ],
+  ["as a file wants", "e+computedBeamDirection=down e", source([steps(9), steps(4)]), "down"],
+  ["no more when others moved", "e+computedBeamDirection=down e", source([steps(9), steps(9)]), "up"],
   ["first voice of two", "e e / w", source([steps(0)]), "up"],
   ["first voice of two, chosen", "e e+beamDirection=down / w", source([steps(9)]), "down"],
 ])("stems %s", (_, notation, stemSource, direction) => {

@@ -182,12 +182,17 @@ export function resolveStemDirection(
   auto: StemAuto | undefined,
 ): StemDirection {
   if (!auto) return "down";
-  const stored =
-    auto.forcedDirection ??
-    beats.find((beat) => beat.beamDirection)?.beamDirection ??
-    beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
-  if (stored) return stored;
-  const direction = automaticStem(voiceIndex, voiceCount, auto.range, auto.middleSteps);
+  const automatic = (range: StepRange | undefined) =>
+    automaticStem(voiceIndex, voiceCount, range, auto.middleSteps);
+  const chosen = auto.forcedDirection ?? beats.find((beat) => beat.beamDirection)?.beamDirection;
+  if (chosen) return chosen;
+  // A file names it only for those that wouldn't point there by themselves. When others wouldn't either, they have moved.
+  const imported = beats.find((beat) => beat.computedBeamDirection)?.computedBeamDirection;
+  const holds = auto.ranges.every(
+    (range, index) => !range || (beats[index]!.computedBeamDirection ?? automatic(range)) === imported,
+  );
+  if (imported && holds) return imported;
+  const direction = automatic(auto.range);
   return beats.some((beat) => beat.invertBeamDirection) ? OPPOSITE[direction] : direction;
 }
 
@@ -198,13 +203,13 @@ export function groupStemAuto(
   beatIndexes: readonly number[],
 ): StemAuto | undefined {
   if (!source) return undefined;
+  const ranges = beatIndexes.map((beatIndex) => source.rangeOf(voiceIndex, beatIndex));
   let range: StepRange | undefined;
-  for (const beatIndex of beatIndexes) {
-    const own = source.rangeOf(voiceIndex, beatIndex);
+  for (const own of ranges) {
     if (own && range) range = { min: Math.min(range.min, own.min), max: Math.max(range.max, own.max) };
     else range ??= own;
   }
-  return { middleSteps: source.middleSteps, range, forcedDirection: source.forcedDirection };
+  return { middleSteps: source.middleSteps, range, ranges, forcedDirection: source.forcedDirection };
 }
 
 const OPPOSITE = { up: "down", down: "up" } as const;

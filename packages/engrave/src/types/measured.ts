@@ -194,6 +194,8 @@ export interface StemSource {
 export interface StemAuto {
   readonly middleSteps: number;
   readonly range: StepRange | undefined;
+  /** Of each beat. */
+  readonly ranges: readonly (StepRange | undefined)[];
   readonly forcedDirection: StemDirection | undefined;
 }
 
