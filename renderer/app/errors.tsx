@@ -5,7 +5,7 @@ import { IconClose, IconError, ToolButton } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { flushAutosave } from "../files/index.ts";
 import { clearError, dialogStore, useT, windowStore } from "../state/index.ts";
-import { fillStartScreen } from "./services.ts";
+import { fillStartScreen } from "./start-screen.tsx";
 
 /** What went wrong last, until the user puts it away or tries again. */
 export function ErrorBanner() {

@@ -11,7 +11,7 @@ import {
 } from "../state/index.ts";
 import { App } from "./app.tsx";
 import { AppErrorBoundary } from "./errors.tsx";
-import { fillStartScreen } from "./services.ts";
+import { fillStartScreen } from "./start-screen.tsx";
 
 const root = document.getElementById("root")!;
 

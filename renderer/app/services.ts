@@ -9,7 +9,7 @@ import {
   scoreViewTracks,
   selectTrack,
 } from "../editing/index.ts";
-import { askBeforeClosing, listRecoveries, loadRecentFiles, openPath, songOnItsWay } from "../files/index.ts";
+import { askBeforeClosing, openPath, songOnItsWay } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
 import {
   dialogStore,
@@ -21,7 +21,6 @@ import {
   observe,
   showError,
   uiSettingsStore,
-  type WindowFields,
   windowStore,
 } from "../state/index.ts";
 
@@ -101,44 +100,6 @@ export function tellOfCrash(): End {
 }
 
 const ALIVE = "alive";
-
-/**
- * Fetches what the start screen shows beside its buttons. The screen waits for it, but not for a drive that keeps
- * everybody waiting: what comes later appears when it is there.
- */
-export function fillStartScreen(): () => void {
-  let isOver = false;
-  const show = (fields: Partial<WindowFields>) => {
-    if (!isOver) windowStore.setState(fields);
-  };
-
-  const recent = loadRecentFiles();
-  const recovered = attempt("[autosave] failed to list entries:", async () => {
-    const recoveries = await listRecoveries();
-    if (recoveries.length > 0) show({ recoveries });
-  });
-  const noticed = attempt("[telemetry] status failed:", async () => {
-    const { available, showNotice } = await getIpcClient().telemetry.control({ action: "status" });
-    show({ isTelemetryNoticeShown: available && showNotice });
-  });
-  const ready = () => show({ isStartScreenReady: true });
-  void Promise.all([recent, recovered, noticed]).then(ready);
-  const patience = setTimeout(ready, START_SCREEN_PATIENCE_MS);
-  return () => {
-    isOver = true;
-    clearTimeout(patience);
-  };
-}
-
-const START_SCREEN_PATIENCE_MS = 1000;
-
-async function attempt(log: string, run: () => Promise<void>): Promise<void> {
-  try {
-    await run();
-  } catch (error) {
-    console.error(log, error);
-  }
-}
 
 /** New and Open by their keys, and Play for a song that is on its way. In the editor the score's key map has them. */
 export function answerStartScreenKeys(): () => void {

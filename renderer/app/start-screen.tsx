@@ -16,13 +16,22 @@ import {
 import {
   discardRecoveries,
   dismissRecoveries,
+  listRecoveries,
+  loadRecentFiles,
   newDocument,
   openFromDialog,
   openPath,
   openSample,
   restoreRecovery,
 } from "../files/index.ts";
-import { dialogStore, isDialogOpen, openDialog, useT, windowStore } from "../state/index.ts";
+import {
+  dialogStore,
+  isDialogOpen,
+  openDialog,
+  useT,
+  type WindowFields,
+  windowStore,
+} from "../state/index.ts";
 import { WelcomeAmbient } from "./ambient.tsx";
 import { RecentFiles } from "./recent-files.tsx";
 
@@ -70,6 +79,44 @@ async function dismissTelemetryNotice(): Promise<void> {
     await getIpcClient().telemetry.control({ action: "dismissNotice" });
   } catch (error) {
     console.error("[telemetry] dismiss failed:", error);
+  }
+}
+
+/**
+ * Fetches what the start screen shows beside its buttons. The screen waits for it, but not for a drive that keeps
+ * everybody waiting: what comes later appears when it is there.
+ */
+export function fillStartScreen(): () => void {
+  let isOver = false;
+  const show = (fields: Partial<WindowFields>) => {
+    if (!isOver) windowStore.setState(fields);
+  };
+
+  const recent = loadRecentFiles();
+  const recovered = attempt("[autosave] failed to list entries:", async () => {
+    const recoveries = await listRecoveries();
+    if (recoveries.length > 0) show({ recoveries });
+  });
+  const noticed = attempt("[telemetry] status failed:", async () => {
+    const { available, showNotice } = await getIpcClient().telemetry.control({ action: "status" });
+    show({ isTelemetryNoticeShown: available && showNotice });
+  });
+  const ready = () => show({ isStartScreenReady: true });
+  void Promise.all([recent, recovered, noticed]).then(ready);
+  const patience = setTimeout(ready, START_SCREEN_PATIENCE_MS);
+  return () => {
+    isOver = true;
+    clearTimeout(patience);
+  };
+}
+
+const START_SCREEN_PATIENCE_MS = 1000;
+
+async function attempt(log: string, run: () => Promise<void>): Promise<void> {
+  try {
+    await run();
+  } catch (error) {
+    console.error(log, error);
   }
 }
 

@@ -8,7 +8,7 @@ import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-b
 import { uiSettingsStore, windowStore } from "../../state/index.ts";
 import { App } from "../app.tsx";
 import { AppErrorBoundary } from "../errors.tsx";
-import { fillStartScreen } from "../services.ts";
+import { fillStartScreen } from "../start-screen.tsx";
 
 /** What the main process can send to the window. */
 export interface FakeHost extends FakeBridge {
