@@ -8,7 +8,6 @@ export const common = {
   "common.delete": "Delete",
   "common.save": "Save",
   "common.apply": "Apply",
-  "common.add": "Add",
   "common.none": "None",
   "common.increase": "Increase",
   "common.decrease": "Decrease",

@@ -78,9 +78,7 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Select a string track first, then calibrate.",
   "dialog.calibration.nonStringTrack":
     "The selected track is “{name}”. Only guitar and bass tracks can be calibrated.",
-  "dialog.calibration.inputOff": "Audio input is off.",
   "dialog.calibration.inputOffHint": "Turn it on so the guitar can be heard.",
-  "dialog.calibration.enableInput": "Turn On Audio Input",
   "dialog.calibration.listening": "Listening…",
   "dialog.calibration.open": "Open",
   "dialog.calibration.fret": "Fret {fret}",
@@ -114,5 +112,5 @@ export const audioInputDialogs = {
     "String {string} is {cents} cents out of tune. Tune it, then play again.",
   "dialog.calibration.outcome.unmeasured":
     "Couldn’t read the tone of string {string}. Pick a little harder and let it ring.",
-  "dialog.calibration.outcome.complete": "String {string} is done. Use Redo to start it over.",
+  "dialog.calibration.outcome.complete": "String {string} is done. Use {redo} to start it over.",
 } satisfies Messages;

@@ -9,7 +9,6 @@ export const common = {
   "common.delete": "Eliminar",
   "common.save": "Guardar",
   "common.apply": "Aplicar",
-  "common.add": "Añadir",
   "common.none": "Ninguno",
   "common.increase": "Aumentar",
   "common.decrease": "Disminuir",

@@ -81,9 +81,7 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Selecciona una pista de cuerdas y luego calibra.",
   "dialog.calibration.nonStringTrack":
     "La pista seleccionada es «{name}». Solo se pueden calibrar pistas de guitarra y bajo.",
-  "dialog.calibration.inputOff": "La entrada de audio está desactivada.",
   "dialog.calibration.inputOffHint": "Actívala para que se lean las notas de la guitarra.",
-  "dialog.calibration.enableInput": "Activar la entrada de audio",
   "dialog.calibration.listening": "Escuchando…",
   "dialog.calibration.open": "Al aire",
   "dialog.calibration.fret": "Traste {fret}",
@@ -119,5 +117,5 @@ export const audioInputDialogs = {
   "dialog.calibration.outcome.unmeasured":
     "No se pudo medir el timbre de la cuerda {string}. Pulsa un poco más fuerte y deja que suene.",
   "dialog.calibration.outcome.complete":
-    "La cuerda {string} ya está medida. Usa Repetir para medirla otra vez.",
+    "La cuerda {string} ya está medida. Usa {redo} para medirla otra vez.",
 } satisfies Translation<typeof english>;

@@ -74,9 +74,7 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "弦トラックを選んでから登録してください。",
   "dialog.calibration.nonStringTrack":
     "いま選ばれているのは「{name}」です。音色を登録できるのはギターとベースのトラックです。",
-  "dialog.calibration.inputOff": "オーディオ入力が OFF です。",
   "dialog.calibration.inputOffHint": "ギターの音を読むには、入力を ON にしてください。",
-  "dialog.calibration.enableInput": "オーディオ入力を ON にする",
   "dialog.calibration.listening": "音声認識中です",
   "dialog.calibration.open": "開放",
   "dialog.calibration.fret": "{fret} フレット",
@@ -107,5 +105,5 @@ export const audioInputDialogs = {
   "dialog.calibration.outcome.unmeasured":
     "{string} 弦の音色を測れませんでした。少し強めに弾いて、伸ばしてください。",
   "dialog.calibration.outcome.complete":
-    "{string} 弦は測り終えています。測り直すには「やり直す」を押してください。",
+    "{string} 弦は測り終えています。測り直すには「{redo}」を押してください。",
 } satisfies Translation<typeof english>;

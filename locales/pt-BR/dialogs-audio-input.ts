@@ -81,9 +81,7 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Selecione uma faixa de cordas e depois calibre.",
   "dialog.calibration.nonStringTrack":
     "A faixa selecionada é “{name}”. Só é possível calibrar faixas de guitarra e baixo.",
-  "dialog.calibration.inputOff": "A entrada de áudio está desativada.",
   "dialog.calibration.inputOffHint": "Ative-a para que as notas da guitarra sejam lidas.",
-  "dialog.calibration.enableInput": "Ativar a entrada de áudio",
   "dialog.calibration.listening": "Ouvindo…",
   "dialog.calibration.open": "Solta",
   "dialog.calibration.fret": "Casa {fret}",
@@ -117,5 +115,5 @@ export const audioInputDialogs = {
     "A corda {string} está desafinada {cents} cents. Afine e toque de novo.",
   "dialog.calibration.outcome.unmeasured":
     "Não foi possível medir o timbre da corda {string}. Toque um pouco mais forte e deixe soar.",
-  "dialog.calibration.outcome.complete": "A corda {string} já foi medida. Use Refazer para medi-la de novo.",
+  "dialog.calibration.outcome.complete": "A corda {string} já foi medida. Use {redo} para medi-la de novo.",
 } satisfies Translation<typeof english>;

@@ -65,9 +65,7 @@ export const audioInputDialogs = {
   "dialog.calibration.capo": "变调夹第 {fret} 品",
   "dialog.calibration.nonString": "请先选择一条弦乐音轨，再进行校准。",
   "dialog.calibration.nonStringTrack": "当前选中的是“{name}”。只有吉他和贝斯音轨可以校准。",
-  "dialog.calibration.inputOff": "音频输入已关闭。",
   "dialog.calibration.inputOffHint": "请打开输入，以便读取吉他的音。",
-  "dialog.calibration.enableInput": "开启音频输入",
   "dialog.calibration.listening": "正在聆听…",
   "dialog.calibration.open": "空弦",
   "dialog.calibration.fret": "第 {fret} 品",
@@ -95,5 +93,5 @@ export const audioInputDialogs = {
   "dialog.calibration.outcome.notTarget": "{note} 不在标记的位置上。请弹标记的位置。",
   "dialog.calibration.outcome.outOfTune": "第 {string} 弦音准偏差 {cents} 音分。请调准后再弹。",
   "dialog.calibration.outcome.unmeasured": "无法测量第 {string} 弦的音色。请稍用力拨弦并让它延音。",
-  "dialog.calibration.outcome.complete": "第 {string} 弦已测完。如需重新测量，请按“重测”。",
+  "dialog.calibration.outcome.complete": "第 {string} 弦已测完。如需重新测量，请按“{redo}”。",
 } satisfies Translation<typeof english>;

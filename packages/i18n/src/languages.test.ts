@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { LANGUAGES, type Language, type Message, type MessageKey } from "@quavrelle/locales";
 import { describe, expect, test } from "vitest";
 import { checkCatalogue } from "./check-catalogue.ts";
@@ -28,7 +30,6 @@ const EXPECTED: {
 const NAMED_IN_PASSING: readonly (readonly [text: MessageKey, named: MessageKey])[] = [
   ["dialog.about.licensesHint", "menu.help"],
   ["dialog.about.licensesHint", "dialog.licenses.title"],
-  ["dialog.calibration.outcome.complete", "dialog.calibration.redo"],
   ["dialog.settings.audioBufferHint", "dialog.settings.audioBuffer.standard"],
   ["panel.capture.reject.inputOff", "dialog.settings.title"],
   ["panel.capture.reject.inputOff", "dialog.settings.tab.audio"],
@@ -83,6 +84,25 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
     const parts = { duration: t("music.duration.quarter"), dot: t("music.dot") };
     expect(t("music.durationWithDot", parts)).toBe(EXPECTED[locale]!.dottedQuarter);
   });
+});
+
+test("every text is shown somewhere", () => {
+  const root = join(import.meta.dirname, "../../..");
+  const code = readdirSync(root, { recursive: true, encoding: "utf8" })
+    .filter((path) => /\.tsx?$/.test(path) && !/node_modules|^(dist|locales)\b|\.test\./.test(path))
+    .map((path) => readFileSync(join(root, path), "utf8"))
+    .join("\n");
+  const named = new Set(Array.from(code.matchAll(/"([\w.-]+)"/g), ([, key]) => key!));
+  // Keys are also put together: `music.gm.${program}`, or of "music.slide" and a way to slide.
+  const shapes = Array.from(
+    code.matchAll(/`([a-z][\w-]*\.(?:[\w.-]|\$\{[^}`]*\})*)`/g),
+    ([, key]) => new RegExp(`^${key!.replaceAll(".", "\\.").replaceAll(/\$\{[^}]*\}/g, "[\\w.-]+")}$`),
+  );
+  const isShown = (key: string) =>
+    named.has(key) ||
+    named.has(key.replace(/(\..+)\.[^.]+$/, "$1")) ||
+    shapes.some((shape) => shape.test(key));
+  expect(KEYS.filter((key) => !isShown(key))).toEqual([]);
 });
 
 function textsOf({ catalogue, desktop }: Language): string[] {

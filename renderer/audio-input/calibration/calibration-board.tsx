@@ -145,7 +145,10 @@ export function calibrationOutcomeText(translator: Translator, outcome: Calibrat
         cents: signedCents(translator, outcome.cents),
       });
     default:
-      return t(`dialog.calibration.outcome.${outcome.kind}`, { string: outcome.string });
+      return t(`dialog.calibration.outcome.${outcome.kind}`, {
+        string: outcome.string,
+        redo: t("dialog.calibration.redo"),
+      });
   }
 }
 
