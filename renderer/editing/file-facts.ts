@@ -8,7 +8,7 @@ import {
   mapList,
   type NoteModel,
   pitchClass,
-  resolveKeySignatures,
+  resolveTrackKeys,
   type SongModel,
   type TrackModel,
   withField,
@@ -58,13 +58,8 @@ const hasOtherStems = (old: BarModel, bar: BarModel): boolean =>
   old.clef !== bar.clef || old.clefOttava !== bar.clefOttava || old.voices.length !== bar.voices.length;
 
 /** How many sharps or flats each bar of the track is written with. */
-function keysOf({ masterBars }: SongModel, { bars }: TrackModel): readonly number[] {
-  let own: number | undefined;
-  return resolveKeySignatures(masterBars).map(({ accidentals }, barIndex) => {
-    own = bars[barIndex]?.keySignature?.accidentals ?? own;
-    return own ?? accidentals;
-  });
-}
+const keysOf = ({ masterBars }: SongModel, track: TrackModel): readonly number[] =>
+  resolveTrackKeys(masterBars, track).map(({ accidentals }) => accidentals);
 
 /** No direction holds for notes that weren't there. */
 const withoutStems = (beat: BeatModel): BeatModel => invalidateBeamDirection(createRestBeat("whole"), beat);

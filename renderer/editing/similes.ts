@@ -16,7 +16,7 @@ import {
   updateTrack,
   withField,
 } from "@quavrelle/model";
-import { changeFocusedBar, editResult } from "./steps.ts";
+import { changeFocusedBar } from "./steps.ts";
 
 /*
  * A bar with a simile mark plays what stands in others. When those go, move or get a new neighbour, its music is written
@@ -30,7 +30,7 @@ export const setSimileMark =
     const result = changeFocusedBar(state, "command.simileMark", (bar) => withField(bar, "simileMark", mark));
     const { trackIndex, barIndex } = state.selection.focus;
     if (!result || mark) return result;
-    return editResult(state, withOwnNotes(result.model, state.model, trackIndex, [barIndex]), result.label);
+    return { ...result, model: withOwnNotes(result.model, state.model, trackIndex, [barIndex]) };
   };
 
 /** The song in which the selected bars repeat no others any more. All else goes on to play what it did before. */

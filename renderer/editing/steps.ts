@@ -1,3 +1,4 @@
+import type { MessageKey } from "@quavrelle/i18n";
 import {
   type BarModel,
   type BeatAddress,
@@ -57,7 +58,8 @@ export function editResult(
   return coalesceKey === undefined ? result : { ...result, coalesceKey };
 }
 
-export type EditLabel = CommandResult["label"];
+/** The text by which the history calls an edit. */
+export type EditLabel = Extract<MessageKey, CommandResult["label"]>;
 
 /**
  * How a flag is stored: absent when it has its default. Without a `given` value it stays as it is.
