@@ -72,7 +72,7 @@ function TrackList() {
   const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   /** The last instrument on the page can't be hidden. */
-  const isLastShown = tracks.filter((track) => isShown(track) && !track.staffOfPrevious).length === 1;
+  const hasOneShown = tracks.filter((track) => isShown(track) && !track.staffOfPrevious).length === 1;
   const [menu, setMenu] = useState<OpenMenu | null>(null);
   const { dragProps, dragIndex, overIndex } = useDragReorder((from, to) =>
     scoreStore.apply(moveTrackTo(from, to)),
@@ -97,7 +97,7 @@ function TrackList() {
             isSolo={soloTracks.includes(index)}
             canSolo={tracks.length > 1}
             isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
-            isVisibilityFixed={isPlaying || (isLastShown && isShown(track))}
+            isVisibilityFixed={isPlaying || (hasOneShown && isShown(track))}
             volume={waiting[index]?.volume ?? track.volume ?? UNITY_VOLUME}
             dragState={dragStateOf(index, dragIndex, overIndex)}
             dragProps={dragProps(index)}
