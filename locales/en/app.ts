@@ -36,6 +36,8 @@ export const app = {
   "app.error.pasteMisfit":
     "Strings, keys and drums take only notes of their own kind, so nothing was pasted.",
   "app.error.pasteStrings": "The instrument lacks the strings of the copied notes, so nothing was pasted.",
+  "app.error.pasteSomeStrings":
+    "The instrument lacks some strings of the copied notes, so the notes on them were left out.",
   "app.error.noSoundDevice":
     "No sound device answers, so nothing can be heard. Connect speakers or headphones: the sound then comes back by itself.",
   "app.error.pdfExportFailed": "PDF export failed: {detail}",

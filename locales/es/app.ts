@@ -38,6 +38,8 @@ export const app = {
     "Las cuerdas, las teclas y la batería solo admiten notas de su propio tipo; no se ha pegado nada.",
   "app.error.pasteStrings":
     "El instrumento no tiene las cuerdas de las notas copiadas, así que no se pegó nada.",
+  "app.error.pasteSomeStrings":
+    "Al instrumento le faltan algunas cuerdas de las notas copiadas, así que se omitieron las notas de esas cuerdas.",
   "app.error.noSoundDevice":
     "Ningún dispositivo de sonido responde, por lo que no se oye nada. Conecta unos altavoces o auriculares: el sonido volverá solo.",
   "app.error.pdfExportFailed": "No se pudo exportar el PDF: {detail}",

@@ -37,6 +37,7 @@ export const app = {
   "app.error.pasteMisfit":
     "弦楽器・鍵盤楽器・ドラムには同じ種類の楽器の音符しか貼り付けられないため、何も貼り付けませんでした。",
   "app.error.pasteStrings": "コピーした音符の弦がこの楽器にないため、何も貼り付けませんでした。",
+  "app.error.pasteSomeStrings": "コピーした音符の弦の一部がこの楽器にないため、その弦の音符は省かれました。",
   "app.error.noSoundDevice":
     "応答するサウンドデバイスがないため、音が出ません。スピーカーかヘッドホンを接続すると、自動的に音が戻ります。",
   "app.error.pdfExportFailed": "PDF 書き出しに失敗しました: {detail}",

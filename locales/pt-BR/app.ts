@@ -36,6 +36,8 @@ export const app = {
   "app.error.noSong": "Isto precisa de uma música. Crie uma ou abra um arquivo antes.",
   "app.error.pasteMisfit": "Cordas, teclas e bateria só aceitam notas do seu próprio tipo; nada foi colado.",
   "app.error.pasteStrings": "O instrumento não tem as cordas das notas copiadas; nada foi colado.",
+  "app.error.pasteSomeStrings":
+    "O instrumento não tem algumas das cordas das notas copiadas; as notas dessas cordas ficaram de fora.",
   "app.error.noSoundDevice":
     "Nenhum dispositivo de som responde, então nada pode ser ouvido. Conecte alto-falantes ou fones de ouvido: o som voltará sozinho.",
   "app.error.pdfExportFailed": "Não foi possível exportar o PDF: {detail}",

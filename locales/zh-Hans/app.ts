@@ -35,6 +35,7 @@ export const app = {
   "app.error.noSong": "此操作需要乐曲。请先新建乐曲或打开文件。",
   "app.error.pasteMisfit": "弦乐器、键盘乐器和鼓只能接受同类乐器的音符,因此未粘贴任何内容。",
   "app.error.pasteStrings": "该乐器没有所复制音符的琴弦,因此未粘贴任何内容。",
+  "app.error.pasteSomeStrings": "该乐器缺少所复制音符的部分琴弦,因此省略了这些琴弦上的音符。",
   "app.error.noSoundDevice": "没有可用的声音设备,因此听不到声音。请连接扬声器或耳机,声音会自动恢复。",
   "app.error.pdfExportFailed": "导出 PDF 失败:{detail}",
   "app.error.printFailed": "无法打印:{detail}",

@@ -13,7 +13,7 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats, parsePayload } from "./clipboard-payload.ts";
-import { pasteBeats } from "./paste.ts";
+import { notesWithoutString, pasteBeats } from "./paste.ts";
 import { edited } from "./testing/edited.ts";
 
 const copyOf = (model: SongModel, from = at(0), to: CursorPosition = from): string =>
@@ -211,6 +211,17 @@ test.each([
   const target = typeof to === "string" ? song(to) : to;
   const result = pasted(copyOf(song(from)), target)!;
   expect(result.model.tracks[0]!.bars).toEqual(song(after ?? from).tracks[0]!.bars);
+});
+
+test.each([
+  ["q@2:5,6:3", "bass: q", "some"],
+  ["q@2:5", "bass: q", "all"],
+  ["q@6:3", "bass: q", "none"],
+  ["piano: q", "piano: q", "none"],
+  ["drums: q", "drums: q", "none"],
+])("of %s on %s, %s of the notes lack a string", (from, to, lacking) => {
+  const payload = parsePayload(copyOf(song(from)))!;
+  expect(notesWithoutString(payload, song(to).tracks[0])).toBe(lacking);
 });
 
 test.each([

@@ -2,7 +2,7 @@ import { getIpcClient } from "@quavrelle/bridge";
 import { type BeatModel, collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
 import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
-import { lacksItsStrings, pasteBeats, toRestBeat } from "./paste.ts";
+import { notesWithoutString, pasteBeats, toRestBeat } from "./paste.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
 import { editResult, forEachBeatInRange } from "./steps.ts";
@@ -62,12 +62,13 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const isGone = held.focus.beatIndex < 0;
     const place = isGone ? selection : before ? behind(held) : held;
     const result = pasteBeats(payload)({ model, selection: place });
-    const isSilenced = lacksItsStrings(payload, model.tracks[place.focus.trackIndex]);
-    const pasted = isSilenced ? null : result;
+    const lacking = notesWithoutString(payload, model.tracks[place.focus.trackIndex]);
+    const pasted = lacking === "all" ? null : result;
     if (!pasted) tellOfMisfit(result ? "app.error.pasteStrings" : "app.error.pasteMisfit");
     const hasMovedOn = selection !== start;
     const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
     if (!pasted || !isPasted) return null;
+    if (lacking === "some") tellOfMisfit("app.error.pasteSomeStrings");
     if (hasMovedOn) return pasted.selection;
     const landed = scoreStore.getState().selection;
     ends.add(landed);
@@ -82,7 +83,7 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
 }
 
 /** Notes that the instrument can't play are not pasted, and the banner says so until the song is written on. */
-function tellOfMisfit(misfit: "app.error.pasteMisfit" | "app.error.pasteStrings"): void {
+function tellOfMisfit(misfit: `app.error.paste${"Misfit" | "Strings" | "SomeStrings"}`): void {
   const text = getTranslator().t(misfit);
   showError(text);
   const unsubscribe = scoreStore.subscribe(({ model }, before) => {

@@ -213,14 +213,16 @@ function prepareBeatsForPaste(
   return beats.map((beat) => fitBeatToStrings(beat, stringOn));
 }
 
-/** Whether nothing but rests would be left of copied notes: the track has none of their strings. */
-export function lacksItsStrings(
+/** How many of the copied notes are on strings that the track lacks. */
+export function notesWithoutString(
   { beats, voices = [], sourceTuning }: BeatClipboardPayload,
   track?: TrackModel,
-): boolean {
+): "none" | "some" | "all" {
   const stringOn = stringFinder(sourceTuning, track?.tuning ?? []);
-  const notes = [...beats, ...voices.flat()].flatMap(notesOf);
-  return notes.length > 0 && notes.every(({ string = 0 }) => stringOn(string) === null);
+  const strings = [...beats, ...voices.flat()].flatMap(notesOf).map(({ string }) => string);
+  const lacking = strings.filter((string) => string !== undefined && stringOn(string) === null);
+  if (lacking.length === 0) return "none";
+  return lacking.length < strings.length ? "some" : "all";
 }
 
 /**
