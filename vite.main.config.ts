@@ -7,7 +7,11 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 export default defineConfig({
   build: {
     ssr: true,
-    rolldownOptions: { input: [here("main/main.ts"), here("renderer/app/start-page.tsx")] },
+    rolldownOptions: {
+      // On a slow computer it would tell users which of its parts took longest.
+      checks: { bundlerTimings: false },
+      input: [here("main/main.ts"), here("renderer/app/start-page.tsx")],
+    },
     outDir: here("dist/main"),
     // tools/build.mjs takes old files away.
     emptyOutDir: false,

@@ -20,6 +20,8 @@ export default defineConfig({
     // In kB. The pages come from the disk, not over a network.
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
+      // On a slow computer it would tell users which of its parts took longest.
+      checks: { bundlerTimings: false },
       // The window's program is loaded by its page's first script, and is an entry so that it is cut as one.
       input: ["index.html", "print.html", "app/main.tsx"].map((file) => here(`renderer/${file}`)),
       output: {

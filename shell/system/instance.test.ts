@@ -2,7 +2,7 @@ import { chmodSync, existsSync, linkSync, mkdtempSync, readdirSync, rmSync } fro
 import { createServer, Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { claimInstance, type Start } from "./instance.ts";
 
 let folder: string;
@@ -43,6 +43,17 @@ test("where sockets can't be closed in one direction only, a start is taken over
   });
   expect(await claim("second", received)).toBe(false);
   expect(received).toHaveLength(1);
+});
+
+test("a program that hangs is told of, and keeps no start waiting", { tags: ["unix"] }, async () => {
+  const hanging = createServer().listen(join(folder, "instance.sock"));
+  onTestFinished(() => void hanging.close());
+  const { setTimeout: setPatience } = Socket.prototype;
+  vi.spyOn(Socket.prototype, "setTimeout").mockImplementation(function (this: Socket, _, act) {
+    return setPatience.call(this, 50, act);
+  });
+  await expect(claim("second")).rejects.toThrow("doesn't answer");
+  expect(readdirSync(folder)).toEqual(["instance.sock"]);
 });
 
 test("what a killed program leaves does not stand in the way", { tags: ["unix"] }, async () => {

@@ -46,23 +46,27 @@ const ownFolder = () => {
   return own;
 };
 
-/** How long one that ends may take to write all that is unsaved. */
+/** One that ends may take so long to write all that is unsaved. */
 const PATIENCE_MS = 20_000;
 
 /** What the running program says when it has taken a start over. Until then it may still end. */
 const TAKEN = "taken";
 
 /**
- * Gives our arguments to the program that listens there; false when none does, or when it ends instead. A line is the
- * whole message: Windows' pipes can't be closed in one direction only.
+ * Gives our arguments to the program that listens there; false when none does, or when it ends instead. Rejects when that
+ * one hangs. A line is the whole message: Windows' pipes can't be closed in one direction only.
  */
 const handOver = (address: string, start: Start) =>
-  new Promise<boolean>((resolve) => {
+  new Promise<boolean>((resolve, reject) => {
     let answer = "";
     const socket = connect(address, () => socket.write(`${JSON.stringify(start)}\n`));
     socket.setEncoding("utf8");
     socket.on("data", (text) => {
       answer += text;
+    });
+    socket.setTimeout(PATIENCE_MS, () => {
+      reject(new Error("It runs already, but doesn't answer."));
+      socket.destroy();
     });
     socket.on("error", () => resolve(false));
     socket.on("close", () => resolve(answer === TAKEN));
@@ -100,21 +104,27 @@ export const claimInstance = async (folder: string, start: Start, onStart: OnSta
 
   const own = `${address}.${randomBytes(4).toString("hex")}`;
   await listen(own, onStart);
-  for (;;) {
-    try {
-      // Only one process can give its socket the common name.
-      linkSync(own, address);
-      rmSync(own);
-      process.once("exit", () => rmSync(address, { force: true }));
-      return true;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+  try {
+    for (;;) {
+      if (giveName(own, address)) return true;
+      if ((await handOver(address, start)) || !(await takeAwayDead(address, `${own}.old`, start)))
+        return false;
     }
-    if ((await handOver(address, start)) || !(await takeAwayDead(address, `${own}.old`, start))) {
-      rmSync(own);
-      return false;
-    }
+  } finally {
+    rmSync(own);
   }
+};
+
+/** Gives a socket the common name, as only one process can. */
+const giveName = (own: string, address: string) => {
+  try {
+    linkSync(own, address);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
+    throw error;
+  }
+  process.once("exit", () => rmSync(address, { force: true }));
+  return true;
 };
 
 /** On Windows, where a name is free as soon as its process has ended. */
@@ -140,7 +150,7 @@ const takeAwayDead = async (address: string, aside: string, start: Start) => {
   } catch {
     return true;
   }
-  const isAlive = await handOver(aside, start);
+  const isAlive = await handOver(aside, start).catch(() => true);
   if (isAlive) renameSync(aside, address);
   else rmSync(aside);
   return !isAlive;
