@@ -25,24 +25,32 @@ export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
     mapList(beat, "notes", (note) => {
       const ended = endedLinks.get(note);
       if (ended) {
-        const isBack = isSameValue(nextOnString(bars, place, note.string)?.note, ended.target);
+        const next = nextOnString(bars, place, note.string)?.note;
+        const isBack = next === ended.target || (ended.isGone && isSameValue(next, ended.target));
         return isBack ? ended.linked : note;
       }
       const target = isLinked(note) && lostTarget(note, beat, place, bars, change);
-      return target ? withoutLink(note, target) : note;
+      return target ? withoutLink(note, target.note, change.gone.has(target.beat)) : note;
     }),
   );
 
 /** What the notes were whose link ended, and where it led. */
-const endedLinks = new WeakMap<NoteModel, { readonly linked: NoteModel; readonly target: NoteModel }>();
+const endedLinks = new WeakMap<NoteModel, EndedLink>();
+
+interface EndedLink {
+  readonly linked: NoteModel;
+  readonly target: NoteModel;
+  /** Then an equal one will do. */
+  readonly isGone: boolean;
+}
 
 const isLinked = ({ hammerPullToNext, slide }: NoteModel): boolean =>
   hammerPullToNext === true || leadsToNext(slide?.out);
 
-function withoutLink(linked: NoteModel, target: NoteModel): NoteModel {
+function withoutLink(linked: NoteModel, target: NoteModel, isGone: boolean): NoteModel {
   const unslid = leadsToNext(linked.slide?.out) ? withSlideOut(linked, null) : linked;
   const ended = withField(unslid, "hammerPullToNext", null);
-  endedLinks.set(ended, { linked, target });
+  endedLinks.set(ended, { linked, target, isGone });
   return ended;
 }
 
@@ -53,13 +61,13 @@ function lostTarget(
   place: PlaceInTrack,
   bars: readonly BarModel[],
   { old, arrived, oldPlaceOf, changedFrom }: TrackChange,
-): NoteModel | undefined {
+): LinkEnd | undefined {
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   const oldTarget = oldPlace && nextOnString(old, oldPlace, string);
   // Imported songs may hold links that lead nowhere.
   if (!oldTarget) return undefined;
   const now = nextOnString(bars, place, string)?.beat;
-  return now === oldTarget.beat || (now && arrived.has(now)) ? undefined : oldTarget.note;
+  return now === oldTarget.beat || (now && arrived.has(now)) ? undefined : oldTarget;
 }
 
 /** The next note on the string, and its beat; null when the voice is silent before. */
@@ -67,7 +75,7 @@ function nextOnString(
   bars: readonly BarModel[],
   { barIndex, voiceIndex, beatIndex }: PlaceInTrack,
   string: number | undefined,
-): { readonly beat: BeatModel; readonly note: NoteModel } | null {
+): LinkEnd | null {
   for (let index = barIndex; index <= barIndex + LINK_REACH_BARS; index += 1) {
     const beats = bars[index]?.voices[voiceIndex]?.beats ?? [];
     if (beats.length === 0) return null;
@@ -78,4 +86,9 @@ function nextOnString(
     }
   }
   return null;
+}
+
+interface LinkEnd {
+  readonly beat: BeatModel;
+  readonly note: NoteModel;
 }

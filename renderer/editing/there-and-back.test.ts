@@ -8,6 +8,7 @@ import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { toggleGrace } from "./grace-notes.ts";
 import { keepTime } from "./keep-time.ts";
+import { setFret } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
 import { toggleHammerPull } from "./techniques.ts";
@@ -133,6 +134,13 @@ test("notes with others between them are not tied", () => {
   const store = opened(arpeggio, range(0, 3));
   store.apply(toggleTie());
   expect(store.getState().model).toEqual(arpeggio);
+});
+
+test.each([
+  ["tie", "w@3:5~ | ~w@3:5", 5, "w@3:5 | w@3:5 | w@3:5"],
+  ["slide", "w@3:5+slide=legato | w@3:7", 7, "w@3:5 | w@3:7 | w@3:7"],
+])("a note written between two takes over no %s of theirs", (_, written, fret, after) => {
+  expect(edited(song(written), cursor(0, 3), [insertBar(), setFret(fret, "whole")])).toEqual(song(after));
 });
 
 test("a tie taken back leaves a note its trill", () => {

@@ -154,10 +154,10 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 
 /** The same after reflow. That moves notes and cuts them, but changes none: only its rests end a sound. */
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
-  keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
+  keepTies(before, reflowed, (note, beat, place, bars, { old, gone, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
     return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
-      ? ended(note, tieSource(old, oldPlace, note))
+      ? ended(note, tieSource(old, oldPlace, note), gone)
       : note;
   });
 
@@ -212,7 +212,7 @@ function heldOrStruck(
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
   const oldSource = oldPlace && tieSource(old, oldPlace, note);
-  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return ended(note, oldSource);
+  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return ended(note, oldSource, gone);
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -240,7 +240,7 @@ function heldOrStruck(
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   const held = successor && withSoundOf(note, successor);
-  return held && (held === note || !isRemoved(oldSource.place)) ? held : ended(note, oldSource);
+  return held && (held === note || !isRemoved(oldSource.place)) ? held : ended(note, oldSource, gone);
 }
 
 /** The last beat of a held sound, from this part of it backwards, that is still there. */
@@ -263,21 +263,32 @@ function struckAnew(note: NoteModel): NoteModel {
 }
 
 /** What the notes were that an edit took from the one that they went on with, and how long that was. */
-const heldBefore = new WeakMap<NoteModel, { readonly held: NoteModel; readonly ticks: number }>();
+const heldBefore = new WeakMap<NoteModel, HeldBefore>();
+
+interface HeldBefore {
+  readonly held: NoteModel;
+  readonly ticks: number;
+  /** What it went on with, where that stayed in the song: then no other will do. */
+  readonly left: TieEnd["note"] | null;
+}
 
 /** The held note struck anew, until what it went on with is back. */
-function ended(held: NoteModel, source: TieEnd | undefined): NoteModel {
+function ended(held: NoteModel, source: TieEnd | undefined, gone: ReadonlySet<BeatModel>): NoteModel {
   const struck = struckAnew(held);
-  if (source) heldBefore.set(struck, { held, ticks: beatDurationTicks(source.beat) });
+  if (source) {
+    const left = gone.has(source.beat) ? null : source.note;
+    heldBefore.set(struck, { held, ticks: beatDurationTicks(source.beat), left });
+  }
   return struck;
 }
 
 /** The note as it was held, when the same is before it again. */
 function heldAgain(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
-  const { held, ticks } = heldBefore.get(note) ?? {};
+  const { held, ticks, left } = heldBefore.get(note) ?? {};
   const source = held && tieSource(bars, place, held);
   if (!source || withSoundOf(held, source.note) !== held || beatDurationTicks(source.beat) !== ticks)
     return note;
+  if (left && left !== source.note) return note;
   return goesOverRest(held, bars, place) ? note : held;
 }
 
