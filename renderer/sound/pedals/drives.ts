@@ -140,7 +140,7 @@ function createDrivePedal({
   });
 }
 
-/** How much of a wave is clipped: nothing to speak of while it is driven four times less than it takes for all. */
+/** How much of a wave is clipped: nearly all from a drive on, and nothing to speak of at a quarter of it. */
 const clippedAt = (drive: number, allFrom: number): number =>
   clamp(1 + Math.log(drive / allFrom) / Math.log(4), 0, 1);
 
