@@ -8,8 +8,8 @@ const MAX_VOICES = 24;
 
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
- * many notes are held, the one that began first ends for the new one. Muted channels give way to all others, and of
- * notes that began together one goes where most are held: chords get thinner, and no instrument falls silent.
+ * many notes are held, one ends for the new one: the first that began where most are held. So chords get thinner, and no
+ * instrument falls silent. Muted channels give way to all others.
  */
 export class VoicePool {
   #source: VoiceSource;
@@ -34,9 +34,9 @@ export class VoicePool {
     this.noteOff(id, atTime);
     const channel = channelOfVoiceId(id);
     if (this.#voices.size >= MAX_VOICES) {
-      const unheard = this.#oldest(this.#isMuted);
+      const unheard = this.#nextToEnd(this.#isMuted);
       if (unheard === undefined && this.#isMuted(channel)) return;
-      this.noteOff(unheard ?? this.#oldest()!, atTime);
+      this.noteOff(unheard ?? this.#nextToEnd()!, atTime);
     }
     const handle = this.#source.start({ midiKey, velocity, atTime, articulation, channel });
     this.#voices.set(id, { handle, startedAt: atTime });
@@ -71,7 +71,7 @@ export class VoicePool {
   }
 
   /** The id of the note to end first, among those on the channels asked for. */
-  #oldest(isAskedFor: (channel: number) => boolean = () => true): string | undefined {
+  #nextToEnd(isAskedFor: (channel: number) => boolean = () => true): string | undefined {
     const voices = [...this.#voices].map(([id, { startedAt }]) => ({
       id,
       startedAt,
@@ -80,7 +80,7 @@ export class VoicePool {
     const heldOn = (channel: number) => voices.filter((voice) => voice.channel === channel).length;
     const [first] = voices
       .filter(({ channel }) => isAskedFor(channel))
-      .sort((a, b) => a.startedAt - b.startedAt || heldOn(b.channel) - heldOn(a.channel));
+      .sort((a, b) => heldOn(b.channel) - heldOn(a.channel) || a.startedAt - b.startedAt);
     return first?.id;
   }
 }

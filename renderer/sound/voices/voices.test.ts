@@ -85,14 +85,16 @@ test("the 25th note ends the one that began first", () => {
   expect(log.slice(2)).toEqual(["70 stops at 4", "71 starts at 4 on 0"]);
 });
 
-test("six guitars that strike their strings at once are all heard, on at least three each", () => {
+test("six guitars that strike their strings at once are all heard, on at least three each, and so is a long bass", () => {
   const { pool, log } = createPool();
+  pool.noteOn("7:bass", 70, 1, 0);
   for (const guitar of [1, 2, 3, 4, 5, 6])
     for (const string of [1, 2, 3, 4, 5, 6]) pool.noteOn(`${guitar}:${string}`, 10 * guitar + string, 1, 1);
-  const lost = [1, 2, 3, 4, 5, 6].map(
+  const lost = [1, 2, 3, 4, 5, 6, 7].map(
     (guitar) => log.filter((line) => line.startsWith(`${guitar}`) && line.includes("stops")).length,
   );
   expect(Math.max(...lost)).toBeLessThanOrEqual(3);
+  expect(lost.at(-1)).toBe(0);
 });
 
 test("notes of a muted channel give way to all others, and end none of them", () => {
