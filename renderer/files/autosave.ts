@@ -60,8 +60,8 @@ export function startAutosave(): () => void {
 
 const PAUSE_MS = 2000;
 /** A long song on a slow computer is written less often: whoever goes on meanwhile would feel it. */
-const PAUSE_PER_WRITING = 30;
-/** How long the last text took to make, in milliseconds. */
+const PAUSE_PER_WRITING = 15;
+/** How long the page stood still for the last text, in milliseconds. */
 let writingTime = 0;
 
 /** After these the page may not run again. */
@@ -105,7 +105,8 @@ function writeUnheard(): void {
   if (!playbackStore.getState().isPlaying || writingTime < LONGEST_HOLD_MS) writeIfDirty();
 }
 
-const LONGEST_HOLD_MS = 50;
+/** Sounds are handed to the engine a tenth of a second ahead. */
+const LONGEST_HOLD_MS = 80;
 
 function writeIfDirty(): void {
   const { dirty, documentKey: key } = scoreStore.getState();
@@ -125,15 +126,18 @@ function writeIfDirty(): void {
     }
     if (settled === writing) settled = null;
   };
+  const begun = performance.now();
   let json: string;
   try {
-    const begun = performance.now();
     json = nativeFileText(song, documentViewStore.snapshot());
-    writingTime = performance.now() - begun;
   } catch (error) {
     failed(error);
     return;
   }
+  // Handing it over takes as long again.
+  setTimeout(() => {
+    writingTime = performance.now() - begun;
+  });
   writtenKeys.add(key);
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
