@@ -22,7 +22,7 @@ export type SeenDocuments = ReturnType<typeof createSeenDocuments>;
  */
 export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse | null>) => {
   /** Of what the user has seen. */
-  const digests = new Map<string, string>();
+  const seenDigests = new Map<string, string>();
   /** Of what was read or written last. The user may decide not to see what was read. */
   const lastDigests = new Map<string, string>();
   const disks = new Map<string, number | null>();
@@ -35,7 +35,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
   /** The user has before them what was read or written there last. Gives its digest, if this run knows it. */
   const show = (path: string): string | undefined => {
     const digest = lastDigests.get(path);
-    if (digest) digests.set(path, digest);
+    if (digest) seenDigests.set(path, digest);
     return digest;
   };
 
@@ -85,7 +85,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         const found = await stat(path).catch(() => null);
         if (!found || given.has(path)) return false;
         const last = await lastUse(path);
-        const digest = digests.get(path) ?? last?.digest;
+        const digest = seenDigests.get(path) ?? last?.digest;
         if (digest) return digestOf(await readDocument(path)) !== digest;
         return last !== null && found.mtimeMs > last.at;
       }),
