@@ -30,7 +30,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { isPlainRest } from "./rests.ts";
-import { followSongKeys, songKeyOf } from "./staff-keys.ts";
+import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {
   changeFocusedBar,
   changeFocusedMasterBar,
@@ -131,8 +131,11 @@ export const setKeySignature = (signature: KeySignature): EditCommand => {
 /** The same, with the key as the staff under the cursor writes it. */
 export const setStaffKey =
   (written: KeySignature): EditCommand =>
-  (state) =>
-    isValidKeySignature(written) ? setKeySignature(songKeyOf(state, written))(state) : null;
+  (state) => {
+    if (!isValidKeySignature(written)) return null;
+    const result = setKeySignature(songKeyOf(state, written))(state);
+    return result && { ...result, model: spelledAs(written, result.model, state.selection.focus) };
+  };
 
 const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
   isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);

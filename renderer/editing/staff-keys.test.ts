@@ -33,6 +33,13 @@ test("a staff that begins to transpose gets keys of its own", () => {
   expect(tracks[1]!.bars.map((bar) => bar.keySignature)).toEqual([major(2), major(-4)]);
 });
 
+test("a saxophone that is asked for five flats doesn't get seven sharps", () => {
+  const band = edited(song("piano: w\npiano: w"), at(0), setTransposition(1, "displayTransposition", -9))!;
+  const place = { ...at(0), trackIndex: 1 };
+  const { model } = edited(band.model, place, setStaffKey({ accidentals: -5, mode: "major" }))!;
+  expect([at(0), place].map((staff) => staffKeyAt(model, staff))).toEqual([major(4), major(-5)]);
+});
+
 describe("in a song whose first track is a clarinet", () => {
   /** Written in F for a piano in E flat. */
   const led = withFields(song("piano: w | w\npiano: w | w"), {

@@ -1,5 +1,6 @@
 import {
   type BarModel,
+  type CursorPosition,
   type EditState,
   isSameValue,
   type KeySignature,
@@ -61,6 +62,19 @@ export function songKeyOf({ model, selection: { focus } }: EditState, written: K
   const song = resolveKeySignatures(model.masterBars)[focus.barIndex] ?? written;
   const own = staffKeyAt(model, focus) ?? song;
   return transposed(written, 5 * (song.accidentals - own.accidentals));
+}
+
+/** The key under the cursor as it was asked for: D flat, where the way from the song's key led to seven sharps. */
+export function spelledAs(written: KeySignature, model: SongModel, focus: CursorPosition): SongModel {
+  const found = staffKeyAt(model, focus);
+  if (isSameValue(found, written)) return model;
+  return mapList(model, "tracks", (track) =>
+    mapList(track, "bars", (bar, index) =>
+      index >= focus.barIndex && isSameValue(bar.keySignature, found)
+        ? withField(bar, "keySignature", written)
+        : bar,
+    ),
+  );
 }
 
 /** How many semitones the notes of a staff sound above where they are written. */
