@@ -2,6 +2,7 @@ import { type BarModel, DEFAULT_TIME_SIGNATURE, isSameList, type SongModel } fro
 import type { Row, ScoreDraft } from "./draft.ts";
 import { withFlag, writeFields } from "./fields.ts";
 import type { Instrument } from "./instruments.ts";
+import { plainMasterBars } from "./loss.ts";
 import { align, barKey, type Staves } from "./matching.ts";
 import { PLAIN_MASTER_BAR, plainBar } from "./new-rows.ts";
 import type { BarMap } from "./writers/automations.ts";
@@ -82,7 +83,7 @@ export function placeBars(
 }
 
 /** By what each bar is recognised: its music on the given staves, and what all tracks share. */
-const barKeys = ({ masterBars }: SongModel, staves: Staves): readonly string[] =>
-  masterBars.map((masterBar, index) =>
+const barKeys = (song: SongModel, staves: Staves): readonly string[] =>
+  plainMasterBars(song).map((masterBar, index) =>
     [JSON.stringify(masterBar), ...staves.map(({ bars }) => barKey(bars[index] ?? NEW_BAR))].join("\n"),
   );

@@ -281,6 +281,26 @@ test.each([
   expect([...score.matchAll(/HopoDestination/g)]).toHaveLength(count);
 });
 
+test("a stem that somebody chose stays so when the notes are written elsewhere", async () => {
+  const { archive } = await archiveFromModelSeedless(song("w@1:1"));
+  const chosen = "<TransposedPitchStemOrientation>Upward</TransposedPitchStemOrientation>";
+  const seed = withEntries(archive, {
+    [SCORE]: textOf(archive).replace(
+      /<TransposedPitchStemOrientation>.*?<\/TransposedPitchStemOrientation>/,
+      `${chosen}<TransposedPitchStemOrientationUserDefined/>`,
+    ),
+  });
+  const original = songIn(seed);
+  const stemIn = (music: SongModel) => music.tracks[0]!.bars[0]!.voices[0]!.beats[0]!.beamDirection;
+  expect(stemIn(original)).toBe("up");
+  const beat = "tracks[0].bars[0].voices[0].beats[0]";
+  const raised = withFields(original, {
+    [`${beat}.computedBeamDirection`]: undefined,
+    [`${beat}.notes[0].fret`]: 12,
+  });
+  expect(stemIn(songIn(archiveFromModel(raised, seed).archive))).toBe("up");
+});
+
 test("the double bar at the end of a file goes when the song goes on", async () => {
   const { archive } = await archiveFromModelSeedless(song("w@1:1"));
   const seed = withEntries(archive, {

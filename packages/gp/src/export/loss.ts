@@ -155,19 +155,28 @@ function locationForAggregate(aggregate: string, indices: readonly number[]): Be
  * song's, each note says itself that it rings, and curves end where they are reached.
  */
 export function plainSpoken(song: SongModel): SongModel {
-  const times = changesOf(resolveTimeSignatures(song.masterBars), DEFAULT_TIME_SIGNATURE);
-  const keyTrack = keyTrackOf(song);
-  const songKeys = keyTrack ? resolveTrackKeys(song.masterBars, keyTrack) : [];
-  const keys = changesOf(songKeys, DEFAULT_KEY_SIGNATURE);
+  const songKeys = songKeysOf(song);
   return {
     ...song,
-    masterBars: withAllRepeats(song.masterBars).map((masterBar, index) =>
-      compact<MasterBarModel>({ ...masterBar, timeSignature: times[index], keySignature: keys[index] }),
-    ),
+    masterBars: plainMasterBars(song),
     tracks: song.tracks.map((track) =>
       plainTrackOf(track, resolveTrackKeys(song.masterBars, track), songKeys),
     ),
   };
+}
+
+/** What all tracks share at each bar, in those words. */
+export function plainMasterBars(song: SongModel): readonly MasterBarModel[] {
+  const times = changesOf(resolveTimeSignatures(song.masterBars), DEFAULT_TIME_SIGNATURE);
+  const keys = changesOf(songKeysOf(song), DEFAULT_KEY_SIGNATURE);
+  return withAllRepeats(song.masterBars).map((masterBar, index) =>
+    compact<MasterBarModel>({ ...masterBar, timeSignature: times[index], keySignature: keys[index] }),
+  );
+}
+
+function songKeysOf(song: SongModel): readonly KeySignature[] {
+  const keyTrack = keyTrackOf(song);
+  return keyTrack ? resolveTrackKeys(song.masterBars, keyTrack) : [];
 }
 
 function plainTrackOf(

@@ -435,6 +435,14 @@ test("notes are written as they sound, whatever accidental they were given", asy
   expect(plain(written)).toEqual(["C#6", "D6", "E6"]);
 });
 
+test("another transposition writes all notes elsewhere", async () => {
+  const score = await exported(song("w@1:1"), fields({ "tracks[0].displayTransposition": 2 }));
+  expect(matches(score, /<(Chromatic>\d)</g)).toEqual(["Chromatic>2"]);
+  expect(matches(score, /"TransposedPitch"><Pitch><Step>(.<\/Step><Accidental>.?)</g)).toEqual([
+    "D</Step><Accidental>#",
+  ]);
+});
+
 test("an inserted bar and a new beat leave what the song doesn't know where it was", async () => {
   const { archive: seed } = await archiveFromModelSeedless(music);
   const opened = songIn(seed);

@@ -12,9 +12,9 @@ import {
 import { playedBars } from "@quavrelle/sequence";
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
-import { childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
+import { childrenByName, childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
 import { keyOf } from "../import/keys.ts";
-import { readStaffSettings } from "../import/tracks.ts";
+import { readStaffSettings, readTransposition } from "../import/tracks.ts";
 import { spelledPitchOf } from "../tables/pitches.ts";
 import { hasChildElement, listedElements } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
@@ -145,10 +145,16 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
   let hasChanged = places.hasMoved;
   staves.forEach((staff, index) => {
     const old = before[index];
-    const staffContext = staffContextOf(track.element, index, staff, resolved[index]);
-    const rewritesNotes = old !== undefined && !isSameValue(stringsOf(staff), stringsOf(old));
+    const transposition = staff.isPercussion ? 0 : readTransposition(childrenByName(track.element));
+    const oldTransposition = old?.displayTransposition ?? 0;
+    const writtenOffset =
+      (writtenOffsetIn(resolved[index]) ?? -oldTransposition) + oldTransposition - transposition;
+    const staffContext = { ...staffContextOf(track.element, index, staff), writtenOffset };
+    const isWrittenElsewhere = transposition !== oldTransposition;
+    const rewritesNotes =
+      old !== undefined && (isWrittenElsewhere || !isSameValue(stringsOf(staff), stringsOf(old)));
     const keys = resolveTrackKeys(song.masterBars, staff);
-    const detuning = staffContext.writtenOffset + (staff.displayTransposition ?? 0);
+    const detuning = writtenOffset + transposition;
     const changedBars = new Map<number, BarModel>();
     staff.bars.forEach((bar, barIndex) => {
       const oldBar = old?.bars[places.sources[barIndex] ?? -1] ?? NEW_BAR;
@@ -175,25 +181,19 @@ function writeMusic(draft: ScoreDraft, instrument: Instrument, context: MusicCon
 /** What every note of a staff is written by. */
 const stringsOf = ({ autoLetRing, capo, tuning }: TrackModel) => [tuning, capo, autoLetRing];
 
-function staffContextOf(
-  track: XmlElement,
-  index: number,
-  staff: TrackModel,
-  resolved: ResolvedStaff | undefined,
-) {
+function staffContextOf(track: XmlElement, index: number, staff: TrackModel) {
   const { capo, tuning } = readStaffSettings(track, listedElements(track, "Staves")[index] ?? null);
   return {
     track: staff,
     tuning,
     capo,
     kitLength: kitLengthOf(track),
-    writtenOffset: writtenOffset(resolved) ?? -(staff.displayTransposition ?? 0),
     ringsByNote: staff.autoLetRing === true && !hasChildElement(track, "LetRingThroughout"),
   };
 }
 
 /** How far the file writes the staff's notes from their sound: detuned instruments may go on as if in tune. */
-function writtenOffset(staff: ResolvedStaff | undefined): number | undefined {
+function writtenOffsetIn(staff: ResolvedStaff | undefined): number | undefined {
   for (const { voices } of staff?.bars ?? []) {
     for (const { beats } of voices) {
       for (const note of beats.flatMap(({ notes }) => notes)) {

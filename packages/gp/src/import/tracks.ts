@@ -275,7 +275,7 @@ function readInstrument(track: XmlElement): Instrument {
     isPercussion,
     type: children.childText("InstrumentSet", "Type") ?? "",
     lineCount: clamp(parseIntSafe(lines, DEFAULT_LINE_COUNT), 1, MAX_LINE_COUNT),
-    transposition: clamp(transpositionOf(children), -MAX_TRANSPOSITION, MAX_TRANSPOSITION),
+    transposition: readTransposition(children),
     isLetRing: children.has("LetRingThroughout"),
   };
 }
@@ -286,11 +286,14 @@ const hasPercussionTable = (children: ElementsByName): boolean =>
     return connection !== undefined && attributeValue(connection, "table") === "Percussion";
   });
 
-function transpositionOf(children: ElementsByName): number {
+/** The semitones from the written to the sounding notes, as the children of a track say. */
+export function readTransposition(children: ElementsByName): number {
   const transpose = children.get("Transpose");
-  if (transpose) return parseTransposePitch(transpose);
   const sounding = children.get("PartSounding");
-  return parseIntSafe(sounding ? lastChildText(sounding, "TranspositionPitch") : null, 0);
+  const semitones = transpose
+    ? parseTransposePitch(transpose)
+    : parseIntSafe(sounding ? lastChildText(sounding, "TranspositionPitch") : null, 0);
+  return clamp(semitones, -MAX_TRANSPOSITION, MAX_TRANSPOSITION);
 }
 
 function readFields(children: ElementsByName, { bank, program }: Sound): Instrument["fields"] {

@@ -64,13 +64,10 @@ export const BEAT_WRITERS: FieldWriters<BeatModel, BeatContext> = {
   deadSlapped: flag("DeadSlapped"),
   showTimer: writeTimer,
   timer: writeTimer,
-  beamDirection: (beat, direction) =>
-    withText(
-      withChild(beat, "TransposedPitchStemOrientationUserDefined", null),
-      "UserTransposedPitchStemOrientation",
-      direction ? STEM_WORDS.write(direction) : null,
-    ),
-  computedBeamDirection: withStem,
+  beamDirection: withChosenStem,
+  // The stem last drawn may be marked as the chosen one, which has to be said otherwise once another is drawn.
+  computedBeamDirection: (beat, direction, { beamDirection }) =>
+    withStem(hasChildElement(beat, CHOSEN_STEM_MARK) ? withChosenStem(beat, beamDirection) : beat, direction),
   beamingMode: writeBeamingMode,
   invertBeamDirection: (beat, isOn) => withXProperty(beat, X_PROPERTIES.invertBeam, isOn ? 1 : null),
 };
@@ -193,6 +190,14 @@ function writeWhammy(beat: XmlElement, whammy: BeatModel["whammy"]): XmlElement 
     newElement("Whammy"),
   );
   return withChild(plain, "Whammy", texts ? element : null);
+}
+
+const CHOSEN_STEM_MARK = "TransposedPitchStemOrientationUserDefined";
+
+/** The direction that somebody chose for the stem. */
+function withChosenStem(beat: XmlElement, direction: BeatModel["beamDirection"]): XmlElement {
+  const word = direction ? STEM_WORDS.write(direction) : null;
+  return withText(withChild(beat, CHOSEN_STEM_MARK, null), "UserTransposedPitchStemOrientation", word);
 }
 
 /** The direction in which the stem was last drawn. */
