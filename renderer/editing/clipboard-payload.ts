@@ -221,7 +221,7 @@ function instrumentFor(note: NoteModel | undefined): Partial<TrackModel> {
 }
 
 /** An instrument with every string, and one with every drum, that a song may have. */
-const MOST_STRINGS: readonly number[] = Array.from({ length: 10 }, () => 40);
+const MOST_STRINGS: readonly number[] = Array.from({ length: COUNT_LIMIT }, () => 40);
 
 const MOST_DRUMS = Array.from({ length: COUNT_LIMIT }, (_, id) => ({
   id,

@@ -185,6 +185,11 @@ test("whole bars pasted far into a bar that is too long leave none out behind it
   expect(Array.from(result.model.tracks[0]!.bars)).not.toContain(undefined);
 });
 
+test("a lute has more strings than any guitar", () => {
+  const lute = withFields(song("q@13:2"), { "tracks[0].tuning": Array.from({ length: 13 }, () => 40) });
+  expect(pasted(copyOf(lute), lute)?.model).toEqual(lute);
+});
+
 test("notes of strings that the track lacks are dropped, grace notes too", () => {
   const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p"), {
     "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64],
