@@ -61,10 +61,7 @@ function parseArticulation(
 ): PercussionArticulation {
   const id = articulationIdOf(element);
   const output = parseIntSafe(childText(element, "OutputMidiNumber"), defaultPercussionOutput(id));
-  const [head, half = head, whole = head] = splitSafe(childText(element, "Noteheads")).map((name) =>
-    NOTE_HEADS.has(name) ? toSymbolName(name) : undefined,
-  );
-  const symbol = childInnerText(element, "TechniqueSymbol");
+  const [head, half = head, whole = head] = splitSafe(childText(element, "Noteheads")).map(NOTE_HEADS.read);
   const placement = childText(element, "TechniquePlacement") ?? "inside";
   return compact<PercussionArticulation>({
     id,
@@ -73,7 +70,7 @@ function parseArticulation(
     noteHeadDefault: head,
     noteHeadHalf: half,
     noteHeadWhole: whole,
-    techniqueSymbol: TECHNIQUE_SYMBOLS.has(symbol) ? toSymbolName(symbol) : undefined,
+    techniqueSymbol: TECHNIQUE_SYMBOLS.read(childInnerText(element, "TechniqueSymbol")),
     techniqueSymbolPlacement: placementOf(placement),
     outputMidiNumber: clamp(output, 0, 127),
   });
@@ -84,8 +81,6 @@ function placementOf(text: string): string | undefined {
   if (text === "inside") return undefined;
   return TECHNIQUE_PLACEMENTS.has(text) ? text : "outside";
 }
-
-const toSymbolName = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1);
 
 /**
  * Finds the drums that notes name. They name them by their place in the kit or, in older files without one,

@@ -1,5 +1,16 @@
-/** Names of note heads that a drum kit may use. The song has them with a capital letter. */
-export const NOTE_HEADS: ReadonlySet<string> = new Set([
+import type { Words } from "./words.ts";
+
+/** Names of symbols, which the song has with a capital letter. Others mean nothing in a file. */
+function symbols(...names: readonly string[]): Words<string> {
+  const known = new Set(names);
+  return {
+    read: (name) => (name && known.has(name) ? name.charAt(0).toUpperCase() + name.slice(1) : undefined),
+    write: (name) => name.charAt(0).toLowerCase() + name.slice(1),
+  };
+}
+
+/** What a drum kit may use. */
+export const NOTE_HEADS = symbols(
   "noteheadDoubleWholeSquare",
   "noteheadDoubleWhole",
   "noteheadWhole",
@@ -22,16 +33,16 @@ export const NOTE_HEADS: ReadonlySet<string> = new Set([
   "noteheadCircleSlash",
   "noteheadHeavyX",
   "noteheadHeavyXHat",
-]);
+);
 
-export const TECHNIQUE_SYMBOLS: ReadonlySet<string> = new Set([
+export const TECHNIQUE_SYMBOLS = symbols(
   "pictEdgeOfCymbal",
   "articStaccatoAbove",
   "noteheadParenthesis",
   "stringsUpBow",
   "stringsDownBow",
   "guitarGolpe",
-]);
+);
 
 export const TECHNIQUE_PLACEMENTS: ReadonlySet<string> = new Set(["outside", "inside", "above", "below"]);
 

@@ -19,7 +19,7 @@ import { articulationIdOf, kitEntries } from "../../import/drum-kit.ts";
 import { parseTrackLyrics } from "../../import/lyrics.ts";
 import { DEFAULT_SYSTEMS_LAYOUT } from "../../import/settings.ts";
 import { BALANCE_PARAMETER, VOLUME_PARAMETER } from "../../import/tracks.ts";
-import { defaultPercussionOutput } from "../../tables/drums.ts";
+import { defaultPercussionOutput, NOTE_HEADS, TECHNIQUE_SYMBOLS } from "../../tables/drums.ts";
 import { balanceOfFader, faderOfVolume, volumeOfFader } from "../../tables/properties.ts";
 import {
   childElement,
@@ -177,8 +177,6 @@ export function withKit(
   );
 }
 
-const toSymbolName = (name: string): string => name.charAt(0).toLowerCase() + name.slice(1);
-
 function writeArticulation(element: XmlElement, drum: PercussionArticulation): XmlElement {
   const { id, noteHeadDefault, outputMidiNumber, staffLine, techniqueSymbol } = drum;
   const [, ...inputs] = splitSafe(childText(element, "InputMidiNumbers"));
@@ -190,9 +188,9 @@ function writeArticulation(element: XmlElement, drum: PercussionArticulation): X
   const texts: readonly (readonly [name: string, text: string | number])[] = [
     ["Name", childInnerText(element, "Name")],
     ["StaffLine", staffLine],
-    ["Noteheads", heads.map((head) => (head ? toSymbolName(head) : "None")).join(" ")],
+    ["Noteheads", heads.map((head) => (head ? NOTE_HEADS.write(head) : "None")).join(" ")],
     ["TechniquePlacement", drum.techniqueSymbolPlacement ?? "inside"],
-    ["TechniqueSymbol", techniqueSymbol ? toSymbolName(techniqueSymbol) : ""],
+    ["TechniqueSymbol", techniqueSymbol ? TECHNIQUE_SYMBOLS.write(techniqueSymbol) : ""],
     ["InputMidiNumbers", [id, ...inputs].join(" ")],
     ["OutputRSESound", childInnerText(element, "OutputRSESound")],
   ];
