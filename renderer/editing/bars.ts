@@ -12,6 +12,7 @@ import {
   hasSystemBreak,
   isExemptBar,
   isIntegerInRange,
+  isPlainRest,
   isSameValue,
   KEY_MODES,
   type KeySignature,
@@ -29,7 +30,6 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { isPlainRest } from "./rests.ts";
 import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {
   changeFocusedBar,

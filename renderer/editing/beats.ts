@@ -21,6 +21,7 @@ import {
   getBeat,
   isCollapsed,
   isIntegerInRange,
+  isPlainRest,
   isSameChordName,
   isWhammyCurve,
   MAX_FRET,
@@ -38,7 +39,6 @@ import {
   type Whammy,
   withField,
 } from "@quavrelle/model";
-import { isPlainRest } from "./rests.ts";
 import {
   type CurveTarget,
   changeFocusedBeat,

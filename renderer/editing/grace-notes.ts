@@ -22,6 +22,7 @@ import {
   isCollapsed,
   isIntegerInRange,
   isPitchedNote,
+  isPlainRest,
   isPlayableString,
   isSameValue,
   isStringGraceNote,
@@ -50,7 +51,7 @@ import {
   isValidArticulation,
   isValidPitch,
 } from "./notes-that-fit.ts";
-import { isPlainRest, restsLasting } from "./rests.ts";
+import { restsLasting } from "./rests.ts";
 import { copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
 
 /*

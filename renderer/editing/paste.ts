@@ -12,6 +12,7 @@ import {
   type GraceNoteModel,
   graceStepsOf,
   isExemptBar,
+  isPlainRest,
   isSameValue,
   isWholeRest,
   type MasterBarModel,
@@ -33,7 +34,7 @@ import {
 import { lengthenSong } from "./bar-list.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
 import { fitBeats } from "./reflow.ts";
-import { isPlainRest, isTupletOpen, restsLasting, restsToComplete, restsToFollow } from "./rests.ts";
+import { isTupletOpen, restsLasting, restsToComplete, restsToFollow } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**

@@ -15,6 +15,7 @@ import {
   getBeat,
   isExemptBar,
   isPercussionNote,
+  isPlainRest,
   isStringNote,
   mapList,
   type NoteModel,
@@ -29,7 +30,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
-import { isPlainRest, restsBehind, restsToFollow } from "./rests.ts";
+import { restsBehind, restsToFollow } from "./rests.ts";
 import { createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 import { withSlideOut } from "./techniques.ts";
 

@@ -11,6 +11,7 @@ import {
   createRestBeat,
   durationTicks,
   groupVoiceTuplets,
+  isPlainRest,
   NOTE_VALUES,
   type NoteValue,
   restsToFillBar,
@@ -143,24 +144,6 @@ function groupTicks({ numerator, denominator }: TimeSignature): number {
   const isCompound = denominator >= 8 && numerator > 3 && numerator % 3 === 0;
   return barCapacityTicks({ numerator: isCompound ? 3 : numerator, denominator });
 }
-
-/** Whether nothing but silence is lost with the beat. */
-export const isPlainRest = (beat: BeatModel): boolean =>
-  beat.isRest === true && Object.keys(beat).every((field) => SILENCE.has(field));
-
-/** What a rest may have, with the stems and beams that files give to rests, too. */
-const SILENCE: ReadonlySet<string> = new Set([
-  "duration",
-  "dots",
-  "tuplet",
-  "dynamics",
-  "isRest",
-  "notes",
-  "beamDirection",
-  "computedBeamDirection",
-  "invertBeamDirection",
-  "beamingMode",
-] satisfies readonly (keyof BeatModel)[]);
 
 /**
  * Rests that last exactly so long, longest first: in the tuplet, if it can write that, else plain ones. Null when none

@@ -8,6 +8,7 @@ import {
   type EditState,
   getBeat,
   isCollapsed,
+  isPlainRest,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
@@ -22,7 +23,7 @@ import {
 } from "@quavrelle/model";
 import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
-import { isPlainRest, restsToComplete } from "./rests.ts";
+import { restsToComplete } from "./rests.ts";
 import { spliceBeats } from "./steps.ts";
 
 /*

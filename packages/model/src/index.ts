@@ -151,6 +151,7 @@ export {
   type GraceModel,
   type GraceStepModel,
   type GraceType,
+  isPlainRest,
   OTTAVAS,
   type Ottava,
   PICK_STROKES,

@@ -1,5 +1,6 @@
 import { pitchClass } from "./pitch.ts";
 import type { Accidental } from "./records/note.ts";
+import { MOST_ACCIDENTALS } from "./time/signatures.ts";
 import { clamp } from "./values.ts";
 
 /** A pitch as a letter with an accidental. */
@@ -147,8 +148,6 @@ const FLAT_DEFAULTS: readonly Candidate[] = [
   [B, -1],
   [B, 0],
 ];
-
-const MOST_ACCIDENTALS = 7;
 
 /** How each key spells each pitch class, from seven flats to seven sharps. */
 const PREFERRED_SPELLINGS: readonly (readonly Candidate[])[] = Array.from(

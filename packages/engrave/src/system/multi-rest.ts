@@ -1,7 +1,7 @@
 import {
   type BarModel,
-  type BeatModel,
   groupHeadIndex,
+  isPlainRest,
   type KeySignature,
   type MasterBarModel,
   resolveTimeSignatures,
@@ -105,26 +105,6 @@ const isSilent = (bar: BarModel | undefined): boolean =>
   bar !== undefined &&
   !bar.simileMark &&
   bar.voices.every(({ beats }) => beats.every((beat) => beat.isRest && !beat.deadSlapped));
-
-/** What a rest may hold without showing anything but the rest. */
-const SILENT_FIELDS: ReadonlySet<string> = new Set<keyof BeatModel>([
-  "duration",
-  "notes",
-  "dots",
-  "tuplet",
-  "isRest",
-  "dynamics",
-  "timer",
-  "beamDirection",
-  "computedBeamDirection",
-  "beamingMode",
-  "invertBeamDirection",
-]);
-
-const isPlainRest = (beat: BeatModel): boolean => {
-  for (const field in beat) if (!SILENT_FIELDS.has(field)) return false;
-  return true;
-};
 
 /** Silent, and without texts, chords, pedals or anything else that a multi-bar rest would swallow. */
 const isPlainRestBar = (bar: BarModel): boolean =>

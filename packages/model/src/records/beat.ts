@@ -9,7 +9,7 @@ export interface BeatModel {
   /** Absent: 0. */
   readonly dots?: 1 | 2;
   readonly tuplet?: Tuplet;
-  /** Absent: "f". */
+  /** Absent: "f", or that of the voice with which its own goes; `dynamicsAt` tells. */
   readonly dynamics?: Dynamics;
   /** Free text above the beat. */
   readonly text?: string;
@@ -23,7 +23,7 @@ export interface BeatModel {
   readonly pop?: true;
   readonly tap?: true;
   readonly fade?: Fade;
-  /** A hairpin that starts here. */
+  /** The hairpin under the beat: one with those beside it that have the same. */
   readonly crescendo?: Crescendo;
   readonly wah?: Wah;
   readonly golpe?: Golpe;
@@ -47,6 +47,25 @@ export interface BeatModel {
   readonly isRest?: true;
   readonly grace?: GraceModel;
 }
+
+/** Whether nothing but silence is lost with the beat: it has no text, chord or the like. */
+export const isPlainRest = (beat: BeatModel): boolean =>
+  beat.isRest === true && Object.keys(beat).every((field) => SILENCE.has(field));
+
+/** What a rest may have and still be plain, with the stems and beams that files give to rests, too. */
+const SILENCE: ReadonlySet<string> = new Set([
+  "duration",
+  "notes",
+  "dots",
+  "tuplet",
+  "isRest",
+  "dynamics",
+  "timer",
+  "beamDirection",
+  "computedBeamDirection",
+  "beamingMode",
+  "invertBeamDirection",
+] satisfies readonly (keyof BeatModel)[]);
 
 /** The grace notes of a beat: a first step and, in a run, further ones. */
 export interface GraceModel {
