@@ -6,7 +6,7 @@ import { isSameValue, type SongModel, type TrackModel, trackKind } from "@quavre
  */
 
 /** By indexes, those of what is gone in the old list and those of what has come in the new one. */
-export interface Matches {
+interface Matches {
   readonly stayed: readonly { readonly from: number; readonly to: number }[];
   readonly gone: readonly number[];
   readonly come: readonly number[];

@@ -250,7 +250,7 @@ function fillVoice(
  * Cuts a beat: what still fits, and the rest, tied to it. Of a drum the stroke stays, with rests behind it. Null for beats
  * that move whole: tuplets, and lengths that no row of note values adds up to.
  */
-export function splitBeat(
+function splitBeat(
   beat: BeatModel,
   fittingTicks: number,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {

@@ -160,7 +160,7 @@ export function changeFocusedBeat(
  * Changes the selected voice bar by bar, in one pass however many they are. `change` hears which of the
  * bar's beats are selected, and returns the very same voice where it has nothing to do.
  */
-export function updateVoicesInRange(
+function updateVoicesInRange(
   { model, selection }: EditState,
   change: (voice: VoiceModel, first: number, last: number, barIndex: number) => VoiceModel,
 ): SongModel {

@@ -118,7 +118,7 @@ export const movingSince = (context: BaseAudioContext): number =>
   context.currentTime === 0 ? (played.get(context) ?? 0) : 0;
 
 /** The slow wave that moves an effect. */
-export interface Swing {
+interface Swing {
   readonly wave: OscillatorNode;
   /** `turn` as for every parameter of a pedal. */
   setRate(rate: number, turn: (param: AudioParam, value: number) => void): void;

@@ -99,7 +99,7 @@ export function reportFailure(log: string, key: MessageKey, error: unknown): voi
 }
 
 /** What the page of music offers to the rest of the window. */
-export interface ScoreView {
+interface ScoreView {
   /** Moves the playback cursor. */
   readonly visual: SequenceVisual;
   scrollToAddress(address: BeatAddress): void;

@@ -10,7 +10,7 @@ export {
   tabsEngraveSettings,
   tabsVisibleTracks,
 } from "./options.ts";
-export { type PaperChoice, printContentBox, printEngraveOptions, printedStaffHeight } from "./paper.ts";
+export { printContentBox, printEngraveOptions, printedStaffHeight } from "./paper.ts";
 export type {
   AddressBar,
   AddressIndex,

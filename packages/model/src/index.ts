@@ -68,7 +68,6 @@ export {
   type DocumentView,
   deserializeSong,
   InvalidSongError,
-  NewerFormatVersionError,
   type ScoreViewMode,
   serializeSong,
 } from "./file/native-file.ts";

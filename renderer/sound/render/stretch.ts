@@ -27,7 +27,7 @@ export interface Band {
 }
 
 /** A track that is heard. */
-export interface Part {
+interface Part {
   readonly track: number;
   readonly mixer: ChannelMixerState;
   readonly toneCutoffHz: number | null;

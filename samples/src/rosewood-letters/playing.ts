@@ -12,7 +12,7 @@ import {
 import { type ChordShape, chordOf } from "./shapes.ts";
 
 /** A note of a chord: where it is played and, if it is not plain, how. */
-export type Tone = Position | readonly [position: Position, extras: StringExtras];
+type Tone = Position | readonly [position: Position, extras: StringExtras];
 
 const isPosition = (tone: Tone): tone is Position => typeof tone[0] === "number";
 

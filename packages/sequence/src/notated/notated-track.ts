@@ -91,7 +91,7 @@ interface OpenBar extends NotatedBar {
 }
 
 /** A song, and what holds along it for all of its tracks. */
-export interface NotatedSong {
+interface NotatedSong {
   readonly song: SongModel;
   readonly geometry: BarGeometry;
   readonly tempoAt: TempoAt;

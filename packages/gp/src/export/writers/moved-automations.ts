@@ -10,7 +10,7 @@ import type { BarMap } from "./automations.ts";
  */
 
 /** How the bars of the file and those of the song belong together. */
-export interface MovedBars {
+interface MovedBars {
   readonly placeOf: BarMap;
   readonly nextPlaceOf: BarMap;
   /** The written bar of every bar that is played. */
