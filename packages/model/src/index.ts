@@ -1,3 +1,14 @@
+/* The records that a song is made of, with all that their fields may say. */
+
+export * from "./records/bar.ts";
+export * from "./records/beat.ts";
+export * from "./records/master-bar.ts";
+export * from "./records/note.ts";
+export * from "./records/song.ts";
+export * from "./records/track.ts";
+
+/* What is known of them, and done with them. */
+
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 export { barredStrings, findDiagram, isSameChordName, showsDiagram, trackChords } from "./chords.ts";
 export { dynamicsAt, dynamicsOfNewNote, isLedAlike, leadingVoice } from "./dynamics.ts";
@@ -122,141 +133,6 @@ export {
   toMainBeat,
   voiceAt,
 } from "./places.ts";
-export {
-  type BarModel,
-  CLEFS,
-  type Clef,
-  MAX_VOICES,
-  SIMILE_MARKS,
-  type SimileMark,
-  type SoundChange,
-  type SustainPedal,
-  type VoiceModel,
-} from "./records/bar.ts";
-export {
-  type Barre,
-  type BeamingMode,
-  type BeatModel,
-  type Chord,
-  CRESCENDOS,
-  type Crescendo,
-  DYNAMICS,
-  type Dynamics,
-  FADES,
-  type Fade,
-  GOLPES,
-  type Golpe,
-  GRACE_TYPES,
-  type GraceModel,
-  type GraceStepModel,
-  type GraceType,
-  isPlainRest,
-  OTTAVAS,
-  type Ottava,
-  PICK_STROKES,
-  type PickStroke,
-  RASGUEADOS,
-  type Rasgueado,
-  STRUM_DIRECTIONS,
-  STRUM_SPEEDS,
-  type StemDirection,
-  type Strum,
-  type StrumDirection,
-  type StrumSpeed,
-  type Tuplet,
-  WAHS,
-  type Wah,
-  WHAMMY_TYPES,
-  type Whammy,
-  type WhammyPoint,
-  type WhammyType,
-} from "./records/beat.ts";
-export {
-  BAR_LINE_STYLES,
-  BAR_NUMBER_DISPLAYS,
-  type BarLineStyle,
-  type BarNumberDisplay,
-  type BeamingRule,
-  DIRECTION_TARGETS,
-  DIRECTION_TEXTS,
-  DIRECTIONS,
-  type Direction,
-  FERMATA_TYPES,
-  type Fermata,
-  type FermataType,
-  KEY_MODES,
-  type KeySignature,
-  type MasterBarModel,
-  type RepeatEnd,
-  type Section,
-  type TempoChange,
-  type TimeSignature,
-  type TripletFeel,
-} from "./records/master-bar.ts";
-export {
-  ACCENTS,
-  type Accent,
-  type Accidental,
-  BEND_TYPES,
-  type Bend,
-  type BendPoint,
-  type BendType,
-  FINGERS,
-  type Finger,
-  type Fingering,
-  type GraceNoteModel,
-  HARMONIC_TYPES,
-  type Harmonic,
-  type HarmonicType,
-  isPercussionNote,
-  isPitchedNote,
-  isStringGraceNote,
-  isStringNote,
-  LINK_REACH_BARS,
-  leadsToNext,
-  MAX_FRET,
-  midiNumberOf,
-  type NoteModel,
-  ORNAMENTS,
-  type Ornament,
-  type PercussionNoteModel,
-  type PitchedNoteModel,
-  pitchOfMidi,
-  SLIDE_OUTS,
-  type Slide,
-  type SlideIn,
-  type SlideOut,
-  type StringGraceNoteModel,
-  type StringNoteModel,
-  type Trill,
-  VIBRATOS,
-  type Vibrato,
-} from "./records/note.ts";
-export {
-  type BracketExtendMode,
-  DEFAULT_PAGE_TEXTS,
-  type PageText,
-  type PageTextAlign,
-  type PageTextElement,
-  type PageTextSlot,
-  SONG_TEXTS,
-  type SongModel,
-  type TrackNameMode,
-  type TrackNameOrientation,
-  type TrackNamePolicy,
-} from "./records/song.ts";
-export {
-  CENTRE_BALANCE,
-  type PedalboardModel,
-  type PedalboardsBySound,
-  type PedalSlotModel,
-  type PercussionArticulation,
-  SOUND_IDS,
-  type SoundId,
-  type TrackKind,
-  type TrackModel,
-  UNITY_VOLUME,
-} from "./records/track.ts";
 export { type Repair, repairAndValidate, repairSong } from "./repair.ts";
 export {
   type InstrumentKind,
