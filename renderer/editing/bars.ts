@@ -17,6 +17,7 @@ import {
   KEY_MODES,
   type KeySignature,
   type MasterBarModel,
+  MOST_ACCIDENTALS,
   mapList,
   normalizeSystemBreaks,
   type Ottava,
@@ -138,7 +139,7 @@ export const setStaffKey =
   };
 
 const isValidKeySignature = ({ accidentals, mode }: KeySignature): boolean =>
-  isIntegerInRange(accidentals, -7, 7) && KEY_MODES.includes(mode);
+  isIntegerInRange(accidentals, -MOST_ACCIDENTALS, MOST_ACCIDENTALS) && KEY_MODES.includes(mode);
 
 const toggleMasterBarFlag =
   (field: "isFreeTime" | "isAnacrusis" | "timeSignatureCommon", label: EditLabel) =>

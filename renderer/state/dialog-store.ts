@@ -11,7 +11,6 @@ export interface DialogProps {
   timeKey: object;
   tuning: object;
   trackProps: { readonly trackIndex: number };
-  /** The record itself: by the time of the answer another track may stand at its index. */
   deleteTrack: { readonly trackIndex: number; readonly name: string };
   pdf: object;
   /** What a .gp file can't hold; at least one. */

@@ -72,6 +72,7 @@ import {
   TRACK_NAME_POLICIES,
 } from "../records/song.ts";
 import type { PercussionArticulation, TrackModel } from "../records/track.ts";
+import { MOST_ACCIDENTALS } from "../time/signatures.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
 import {
   BAR_LIMIT,
@@ -167,7 +168,7 @@ const tempo = (isTempo: Kind["isSound"], high: number) => {
 };
 
 const keySignature = record<KeySignature>({
-  accidentals: need(integer(-7, 7)),
+  accidentals: need(integer(-MOST_ACCIDENTALS, MOST_ACCIDENTALS)),
   mode: need(word(KEY_MODES, "major")),
 });
 
