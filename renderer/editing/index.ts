@@ -83,7 +83,7 @@ export {
   switchVoice,
 } from "./cursor.ts";
 export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-export { finishEdit } from "./finish.ts";
+export { finishEdit } from "./finish/finish.ts";
 export {
   addGrace,
   deleteGrace,

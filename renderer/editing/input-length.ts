@@ -25,9 +25,9 @@ import {
   toggleRest,
   withLength,
 } from "./beats.ts";
+import { fitPickups } from "./finish/pickups.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
-import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
 import { editResult } from "./steps.ts";

@@ -33,7 +33,7 @@ import {
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
-import { fitBeats } from "./reflow.ts";
+import { fitBeats } from "./finish/reflow.ts";
 import { isTupletOpen, restsLasting, restsToComplete, restsToFollow } from "./rests.ts";
 import { createCapacityResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 

@@ -27,8 +27,8 @@ import {
   uiSettingsStore,
 } from "../state/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-import { type FinishedEdit, finishEdit } from "./finish.ts";
-import type { ReflowOptions } from "./reflow.ts";
+import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
+import type { ReflowOptions } from "./finish/reflow.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;

@@ -22,7 +22,6 @@ import {
   withField,
   withTruePitch,
 } from "@quavrelle/model";
-import { applyToNotes, collectTargetNotes } from "./steps.ts";
 import {
   beatAt,
   beatsBefore,
@@ -30,7 +29,8 @@ import {
   type PlaceInTrack,
   type TrackChange,
   trackChange,
-} from "./track-change.ts";
+} from "./finish/track-change.ts";
+import { applyToNotes, collectTargetNotes } from "./steps.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit

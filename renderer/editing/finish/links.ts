@@ -9,7 +9,7 @@ import {
   type SongModel,
   withField,
 } from "@quavrelle/model";
-import { withSlideOut } from "./techniques.ts";
+import { withSlideOut } from "../techniques.ts";
 import { type Edited, keepBeats, type PlaceInTrack, type TrackChange } from "./track-change.ts";
 
 /*

@@ -29,10 +29,10 @@ import {
   type WrittenLength,
   withField,
 } from "@quavrelle/model";
-import { lengthenSong } from "./bar-list.ts";
-import { restsBehind, restsToFollow } from "./rests.ts";
-import { createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
-import { withSlideOut } from "./techniques.ts";
+import { lengthenSong } from "../bar-list.ts";
+import { restsBehind, restsToFollow } from "../rests.ts";
+import { createSignatureResolver, spliceAt, withVoiceBeats } from "../steps.ts";
+import { withSlideOut } from "../techniques.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come

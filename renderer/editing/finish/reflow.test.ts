@@ -12,10 +12,10 @@ import {
 import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
 import { expect, test } from "vitest";
-import { createPlaybackStore } from "../state/index.ts";
-import { insertBeat, setDuration } from "./beats.ts";
+import { createPlaybackStore } from "../../state/index.ts";
+import { insertBeat, setDuration } from "../beats.ts";
+import { createScoreStore } from "../score-store.ts";
 import type { ReflowOptions } from "./reflow.ts";
-import { createScoreStore } from "./score-store.ts";
 
 const push = { pushOverflow: true, fillShortage: false };
 const fill = { pushOverflow: false, fillShortage: true };

@@ -1,13 +1,13 @@
 import type { EditCommand, SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { createPlaybackStore } from "../state/index.ts";
-import { setClef, setKeySignature } from "./bars.ts";
-import { setOttava } from "./beats.ts";
-import { createVoice } from "./cursor.ts";
-import { setFret } from "./notes.ts";
-import { createScoreStore } from "./score-store.ts";
-import { setCapo, setTransposition, setTuning } from "./tracks.ts";
+import { createPlaybackStore } from "../../state/index.ts";
+import { setClef, setKeySignature } from "../bars.ts";
+import { setOttava } from "../beats.ts";
+import { createVoice } from "../cursor.ts";
+import { setFret } from "../notes.ts";
+import { createScoreStore } from "../score-store.ts";
+import { setCapo, setTransposition, setTuning } from "../tracks.ts";
 
 const HALF_STEP_DOWN = [39, 44, 49, 54, 58, 63];
 

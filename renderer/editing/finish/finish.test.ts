@@ -9,17 +9,17 @@ import {
 import { at, richSong, song, withFields } from "@quavrelle/model/testing";
 import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
-import { createPlaybackStore } from "../state/index.ts";
-import { deleteBar, insertBar } from "./bar-list.ts";
-import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "./beats.ts";
-import { clearBeats } from "./clipboard.ts";
-import { extractBeats } from "./clipboard-payload.ts";
-import { createVoice } from "./cursor.ts";
-import { keepTime } from "./keep-time.ts";
-import { addPitchedNote, deleteNote, setFret } from "./notes.ts";
-import { pasteBeats } from "./paste.ts";
-import { createScoreStore } from "./score-store.ts";
-import { setInitialTempo } from "./song-info.ts";
+import { createPlaybackStore } from "../../state/index.ts";
+import { deleteBar, insertBar } from "../bar-list.ts";
+import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "../beats.ts";
+import { clearBeats } from "../clipboard.ts";
+import { extractBeats } from "../clipboard-payload.ts";
+import { createVoice } from "../cursor.ts";
+import { keepTime } from "../keep-time.ts";
+import { addPitchedNote, deleteNote, setFret } from "../notes.ts";
+import { pasteBeats } from "../paste.ts";
+import { createScoreStore } from "../score-store.ts";
+import { setInitialTempo } from "../song-info.ts";
 
 /*
  * An edit changes what it was asked to, whatever else the song holds.

@@ -1,4 +1,6 @@
 import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
+import { endWrittenSimiles, writeOutReached } from "../similes.ts";
+import { endTiesAtRests, keepTies } from "../ties.ts";
 import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepHairpins } from "./hairpins.ts";
@@ -6,8 +8,6 @@ import { keepLevels } from "./levels.ts";
 import { keepLinks } from "./links.ts";
 import { fitPickups } from "./pickups.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
-import { endWrittenSimiles, writeOutReached } from "./similes.ts";
-import { endTiesAtRests, keepTies } from "./ties.ts";
 import { keepTimers } from "./timers.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
