@@ -1,13 +1,59 @@
 import {
+  type BarModel,
   type BeatAddress,
   type BeatModel,
+  type Crescendo,
   dynamicsAt,
   isLedAlike,
   leadingVoice,
   mapList,
   type SongModel,
+  withField,
 } from "@quavrelle/model";
-import { type Edited, trackChange } from "./track-change.ts";
+import {
+  beatsBefore,
+  beatsBehind,
+  type Edited,
+  keepBeats,
+  type PlaceInTrack,
+  type TrackChange,
+  trackChange,
+} from "./track-change.ts";
+
+/*
+ * How loud the music is, an edit leaves as it was: hairpins stay whole, and voices at their level.
+ */
+
+/**
+ * Lets a hairpin go on across the rests that an edit put into it, so that it stays one. The very same song when it put
+ * none there.
+ */
+export const keepHairpins = (before: SongModel, edited: Edited): SongModel =>
+  keepBeats(before, edited, 0, (beat, place, bars, change) =>
+    isNewRest(beat, change) ? withField(beat, "crescendo", hairpinAround(bars, place, change)) : beat,
+  );
+
+const isNewRest = (beat: BeatModel, { arrived }: TrackChange): boolean =>
+  beat.isRest === true && !beat.crescendo && arrived.has(beat);
+
+/** The hairpin in which the beats on both sides of the rest were before. */
+function hairpinAround(
+  bars: readonly BarModel[],
+  place: PlaceInTrack,
+  change: TrackChange,
+): Crescendo | undefined {
+  const isOther = ({ beat }: { readonly beat: BeatModel }) => !isNewRest(beat, change);
+  const first = [...beatsBefore(bars, place)].find(isOther);
+  const last = [...beatsBehind(bars, place)].find(isOther)?.beat;
+  const oldFirst = first && change.oldPlaceOf(first.beat, first.place);
+  const { crescendo } = first?.beat ?? {};
+  if (!oldFirst || !crescendo || crescendo !== last?.crescendo) return undefined;
+  for (const { beat } of beatsBehind(change.old, oldFirst)) {
+    if (beat.crescendo !== crescendo) return undefined;
+    if (beat === last) return crescendo;
+  }
+  return undefined;
+}
 
 /**
  * Names the level of beats that went with another voice and would now go with a new one, or with none, so that they stay
