@@ -36,9 +36,9 @@ const leaveNote = async (folder: string, note: Note): Promise<void> => {
   await writeFile(noteOf(folder, note.path), toJson(note), { flush: true });
 };
 
-/** There is nothing to put in order any more: the file was written whole, or has gone. */
+/** There is nothing to put in order any more: the file was written whole, or has gone. Never fails, since that holds. */
 export const forgetNote = (folder: string, path: string): Promise<void> =>
-  rm(noteOf(folder, path), { force: true });
+  rm(noteOf(folder, path), { force: true }).catch(() => {});
 
 /** Runs the task that makes this temporary file beside a document, and takes it away again. */
 export const withTemporaryFile = async (
