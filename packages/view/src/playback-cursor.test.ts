@@ -17,6 +17,7 @@ function playing(
   model: SongModel,
   markers: readonly PlaybackMarker[],
   options: Partial<EngraveOptions> = {},
+  keptInView?: ReturnType<typeof at>,
 ) {
   const { document } = engrave(model, defaultEngraveOptions({ width: 700, ...options }));
   const geometryOf = (address: ReturnType<typeof at>) => addressGeometry(document.addressIndex, address);
@@ -30,7 +31,7 @@ function playing(
     clientHeight: 600,
   } as HTMLElement;
   const visual = createTabsSequenceVisual(
-    { document, container, addressGeometry: (address) => addressGeometry(document.addressIndex, address) },
+    { document, container, keptInView, addressGeometry: geometryOf },
     {
       show: (x, y, height, wayAhead) => {
         moves.push({ x, y, height });
@@ -93,7 +94,11 @@ test("a jump back goes back, whether in the same bar or to its next pass", () =>
 
 test("at rest it stays in its place while only layout or sound change, and goes when the beats are others", () => {
   const model = song(Array(20).fill("q q q q").join(" | "));
-  const view = { container: {} as HTMLElement, document: null as EngravedDocument | null };
+  const view = {
+    container: {} as HTMLElement,
+    document: null as EngravedDocument | null,
+    keptInView: undefined,
+  };
   const layOut = (width: number) => {
     view.document = engrave(model, defaultEngraveOptions({ width })).document;
   };
@@ -145,16 +150,20 @@ test("following brings the sounding system near the top", () => {
   expect(container.scrollTop).toBe(document.hitIndex.systems.at(-1)!.top - 24);
 });
 
-test("in systems taller than the view the staff on show stays on show", () => {
-  const part = Array(20).fill("q q q q").join(" | ");
-  const band = song(Array(9).fill(part).join("\n"));
-  const { visual, container, document } = playing(band, [marker(0, 0), marker(19, 0)]);
-  const [first, last] = [document.hitIndex.systems[0]!, document.hitIndex.systems.at(-1)!];
-  container.scrollTop = first.top + 400;
-  for (const [index, system] of [first, last, first].entries()) {
+test("in systems taller than the view the cursor's staff stays where it is read", () => {
+  // The upper staves of the last line take more room.
+  const part = (note: string) => [...Array(19).fill("q q q q"), `${note} q q q`].join(" | ");
+  const band = song([part("q@1:24"), ...Array(8).fill(part("q"))].join("\n"));
+  const { visual, container, document } = playing(band, [marker(0, 0), marker(19, 0)], {}, at(0, 0, 4));
+  const linesOf = (system: number) =>
+    document.hitIndex.systems.at(system)!.staves.find((staff) => staff.trackIndex === 4)!.lineTop;
+  container.scrollTop = linesOf(0) - 300;
+  const depths = [0, -1].map((system) => linesOf(system) - document.hitIndex.systems.at(system)!.top);
+  expect(depths[1]).toBeGreaterThan(depths[0]! + 24);
+  for (const [index, system] of [0, -1, 0].entries()) {
     visual.showBeat(index % 2, 0);
     visual.scrollToCurrent();
-    expect(container.scrollTop).toBe(system.top + 400);
+    expect(linesOf(system) - container.scrollTop).toBeCloseTo(300);
   }
 });
 

@@ -43,7 +43,7 @@ interface Waypoint {
   readonly seconds: number;
 }
 
-type ScoreGeometry = Pick<TabView, "document" | "addressGeometry" | "container">;
+type ScoreGeometry = Pick<TabView, "document" | "addressGeometry" | "container" | "keptInView">;
 
 /** What the cursor stands in, which following keeps in view. */
 interface Place {
@@ -122,13 +122,22 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
   };
 
   /**
-   * How far down a system is read. One that is taller than the view goes on at the staff that is on show, which whoever
-   * plays along has chosen; others are read from their top.
+   * The scroll top for a system that is taller than the view: whoever plays along reads one of its staves, the cursor's
+   * or else the first on show, and that one stays where it was. Null for a system that fits.
    */
-  const depthInSystem = (height: number): number => {
+  const besideStaff = (system: HitSystem | null): number | null => {
     const { scrollTop, clientHeight } = view.container;
-    const read = height > clientHeight && systemAt(document!.hitIndex, scrollTop + clientHeight / 2);
-    return read ? Math.max(0, scrollTop + TOP_MARGIN - read.top) : 0;
+    const end = scrollTop + clientHeight;
+    const read = systemAt(document!.hitIndex, scrollTop + clientHeight / 2);
+    if (!system || !read || system.bottom - system.top <= clientHeight) return null;
+    const onShow = read.staves.filter(({ lineTop }) => lineTop >= scrollTop && lineTop < end);
+    const trackIndex = view.keptInView?.trackIndex;
+    const staff = onShow.findLast((each) => each.trackIndex === trackIndex) ?? onShow[0];
+    const same =
+      staff && system.staves.find((each) => each.trackIndex === staff.trackIndex && each.kind === staff.kind);
+    if (!same) return null;
+    const top = scrollTop + same.lineTop - staff.lineTop;
+    return Math.max(top, same.bottom - clientHeight, system.top - TOP_MARGIN);
   };
 
   const showBeat = (markerIndex: number, fraction: number, speed = 0) => {
@@ -175,7 +184,8 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     scrollToCurrent() {
       if (!shown) return;
       const { container } = view;
-      const top = followScrollTop(shown.top + depthInSystem(shown.height), container.scrollTop);
+      const system = systemAt(document!.hitIndex, shown.top + shown.height / 2);
+      const top = besideStaff(system) ?? followScrollTop(shown.top, container.scrollTop);
       if (top !== null) container.scrollTop = top;
       if (container.scrollWidth <= container.clientWidth) return;
       const left = followScrollLeft(shown.x, container.scrollLeft, container.clientWidth);

@@ -85,6 +85,11 @@ export class TabView {
     this.#stopWatchingRatio = watchPixelRatio(this.#repaint);
   }
 
+  /** The place that the owner wants to keep in view. */
+  get keptInView(): EngravedAddress | undefined {
+    return this.#keepInView?.();
+  }
+
   get container(): HTMLElement {
     return this.#surface.container;
   }
@@ -296,7 +301,7 @@ export class TabView {
 
   /** Lays the music out anew. What the owner wants to keep in view stays there if it was. */
   #keepingInView(layOut: () => void): void {
-    const kept = this.#keepInView?.();
+    const kept = this.keptInView;
     const rect = kept && this.addressGeometry(kept);
     // After a change of size, the canvas still has the one that the view had.
     const height = rect ? middleOf(rect) - this.#surface.scrollTop : -1;
