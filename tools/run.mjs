@@ -18,12 +18,28 @@ export const root = fileURLToPath(new URL("..", import.meta.url));
  */
 export const FILE_THREADS = "16";
 
-/** Runs a program in the repository's folder with our own output; gives its exit code. */
+const endings = ["SIGINT", "SIGTERM", "SIGHUP"];
+
+/**
+ * Runs a program in the repository's folder with our own output; gives its exit code. Whoever ends this script waits for
+ * that program: after Ctrl+C, npm still takes away for seconds what it has begun, and would do so under the next start.
+ */
 export const run = (command, args, options = {}) =>
   new Promise((resolve, reject) => {
     const child = spawn(command, args, { cwd: root, stdio: "inherit", ...options });
+    let isEnding = false;
+    const end = (signal) => {
+      isEnding = true;
+      // A terminal tells both.
+      if (signal === "SIGTERM") child.kill();
+    };
+    for (const signal of endings) process.on(signal, end);
     child.once("error", reject);
-    child.once("exit", (code) => resolve(code ?? 1));
+    child.once("exit", (code) => {
+      if (isEnding) process.exit(1);
+      for (const signal of endings) process.off(signal, end);
+      resolve(code ?? 1);
+    });
   });
 
 const programs = {
