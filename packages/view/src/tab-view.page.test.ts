@@ -211,6 +211,21 @@ test("the first beat comes back with its whole system and the title", () => {
   expect(view.container.scrollTop).toBe(0);
 });
 
+test("in a system taller than the view the tablature comes with the notes above it", () => {
+  const { tracks, ...band } = bars(60);
+  show({ ...band, tracks: Array(6).fill(tracks[0]) });
+  const staves = () =>
+    view.document!.hitIndex.systems[0]!.staves.filter(({ trackIndex }) => trackIndex === 4);
+  for (const away of [59, 0]) {
+    view.scrollToAddress(at(away, 0, away ? 0 : 5));
+    view.scrollToAddress(at(0, 0, 4));
+    const { scrollTop, clientHeight } = view.container;
+    expect(staves()).toHaveLength(2);
+    for (const { top, bottom } of staves())
+      expect(Math.floor(top) >= scrollTop && Math.floor(bottom) <= scrollTop + clientHeight).toBe(true);
+  }
+});
+
 test("in one line the first beat comes back with clef and title", () => {
   show(bars(50), { engrave: { layoutMode: "horizontal" } });
   view.scrollToAddress(at(49));

@@ -12,7 +12,7 @@ import type { CursorPosition, SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
-import { type HitPreferences, nearestHitTest, noteAt } from "./hit-test.ts";
+import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
@@ -182,8 +182,8 @@ export class TabView {
   }
 
   /**
-   * Shows the whole beat. Where that takes scrolling up or down, its whole system comes along if it fits; where it
-   * takes scrolling back to the first bar, so does all that stands before the notes.
+   * Shows the whole beat. Where that takes scrolling up or down, its whole system comes along if it fits, or else the
+   * staves of its track; where it takes scrolling back to the first bar, so does all that stands before the notes.
    */
   scrollToAddress(address: EngravedAddress): void {
     const rect = this.addressGeometry(address);
@@ -192,12 +192,15 @@ export class TabView {
     const column = { start: rect.x, end: rect.x + rect.width };
     this.#surface.scrollTop = scrolledTo(
       { start: rect.y, end: rect.y + rect.height },
-      systemSpanAt(this.document, middleOf(rect)),
+      [
+        systemSpanAt(this.document, middleOf(rect)),
+        trackSpanAt(this.document, middleOf(rect), address.trackIndex),
+      ],
       scrollTop,
       viewportHeight,
     );
     const frame = address.barIndex === 0 ? { ...column, start: 0 } : column;
-    this.#surface.scrollLeft = scrolledTo(column, frame, scrollLeft, viewportWidth);
+    this.#surface.scrollLeft = scrolledTo(column, [frame], scrollLeft, viewportWidth);
   }
 
   /** Frees everything. The view does nothing from then on. */
@@ -323,16 +326,24 @@ function systemSpanAt(document: EngravedDocument, y: number): Span {
   return system ? { start: index === 0 ? 0 : system.y, end: system.y + system.height } : { start: y, end: y };
 }
 
+/** From the top to the bottom of a track's staves in the system that stands there. */
+function trackSpanAt({ hitIndex }: EngravedDocument, y: number, trackIndex: number): Span {
+  const staves = systemAt(hitIndex, y)?.staves.filter((staff) => staff.trackIndex === trackIndex) ?? [];
+  return { start: staves[0]?.top ?? y, end: staves.at(-1)?.bottom ?? y };
+}
+
 /**
- * The scroll offset that shows a span whole, and the frame around it from the side where it was hidden, if both
- * fit; the current one when the span is in view.
+ * The scroll offset that shows a span whole, and the first of the frames around it, from the side where it was hidden,
+ * that fits with it; the current one when the span is in view.
  */
-function scrolledTo(span: Span, frame: Span, offset: number, viewport: number): number {
+function scrolledTo(span: Span, frames: readonly Span[], offset: number, viewport: number): number {
   if (span.start < offset) {
-    return Math.floor(span.end - frame.start <= viewport ? frame.start : span.start);
+    const frame = frames.find(({ start }) => span.end - start <= viewport) ?? span;
+    return Math.floor(Math.min(frame.start, span.start));
   }
   if (span.end > offset + viewport) {
-    return Math.ceil((frame.end - span.start <= viewport ? frame.end : span.end) - viewport);
+    const frame = frames.find(({ end }) => end - span.start <= viewport) ?? span;
+    return Math.ceil(Math.max(frame.end, span.end) - viewport);
   }
   return offset;
 }
