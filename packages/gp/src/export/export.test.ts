@@ -114,12 +114,14 @@ describe("tracks", () => {
   });
   const [guitar, piano, lowerPiano, bass] = band.tracks as [never, never, never, never];
   const drums = { ...song("drums: q q h").tracks[0]!, name: "drums" };
+  const lead = { ...song("guitar: q q h").tracks[0]!, name: "lead" };
 
   test.each([
     ["moved", [piano, lowerPiano, bass, guitar], ["piano", "bass", "guitar"]],
     ["removed", [piano, lowerPiano, bass], ["piano", "bass"]],
     ["added", [drums, guitar, piano, lowerPiano, bass], ["guitar", "piano", "bass"]],
     ["replaced", [drums, piano, lowerPiano, bass], ["piano", "bass"]],
+    ["replaced by another kind of strings", [guitar, piano, lowerPiano, lead], ["guitar", "piano"]],
   ])("one that is %s leaves to each its own sounds", async (_, tracks, marks) => {
     const seed = marked((await archiveFromModelSeedless(band)).archive);
     expect(marksIn(seed)).toEqual(["guitar", "piano", "bass"]);

@@ -133,8 +133,8 @@ export function matchTracks(
     // An instrument that plays what another one plays, too, is still the one at its place.
     for (const [index, key] of keys) if (free.has(index) && known.get(index) === key) match(index, index);
     for (const [index, key] of keys) {
-      const source = matches[index] ?? [...free].find((candidate) => known.get(candidate) === key);
-      if (source !== undefined) match(index, source);
+      const source = [...free].find((candidate) => known.get(candidate) === key);
+      if (matches[index] === undefined && source !== undefined) match(index, source);
     }
   }
   return matches;
