@@ -1,11 +1,10 @@
 import { readFileSync, writeFileSync } from "node:fs";
-import { connect } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { type SongModel, serializeSong } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { scoreIn } from "./editor.ts";
-import { type Program, startProgram } from "./program.ts";
+import { openIn, type Program, startProgram } from "./program.ts";
 
 /*
  * How memory grows in long sittings: each figure is a multiple of what it was at the beginning.
@@ -14,14 +13,13 @@ import { type Program, startProgram } from "./program.ts";
 const bars = (count: number) =>
   Array(count).fill("e@6:3 e@5:5 e@4:7 e@3:7 e@2:8 e@1:7 e@2:5 e@3:4").join(" | ");
 
-/** Opens the song, as a second start would ask for it. */
-const openSong = async ({ home, dataDirectory, frame, document }: Program, model: SongModel) => {
+/** Opens the song, and waits until it is on show. */
+const openSong = async (program: Program, model: SongModel) => {
+  const { home, frame, document } = program;
   const title = model.title || "Song";
   const path = join(home, `${title}.quavrelle`);
   writeFileSync(path, serializeSong({ ...model, title }, { savedAt: new Date(), appVersion: "1.0.0" }));
-  connect(join(dataDirectory, "instance.sock")).end(
-    `${JSON.stringify({ args: [path], workingDirectory: home })}\n`,
-  );
+  openIn(program, path);
   await frame.waitForFunction((name) => window.document.title.startsWith(`${name} `), title);
   await scoreIn(document);
 };

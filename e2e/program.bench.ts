@@ -1,7 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -10,7 +9,7 @@ import { song } from "@quavrelle/model/testing";
 import { findBrowser, sandboxFlags } from "@quavrelle/shell/find-browser";
 import { chromium } from "playwright";
 import { scoreIn } from "./editor.ts";
-import { eventually, type Program, startProgram } from "./program.ts";
+import { eventually, openIn, type Program, startProgram } from "./program.ts";
 import { startScreen } from "./screen.ts";
 
 const GUITAR = Array(200).fill("e@6:3 e@5:5 e@4:7 e@3:7 e@2:8 e@1:7 e@2:5 e@3:4").join(" | ");
@@ -97,16 +96,14 @@ const openLongSongs = async () => {
 let opened: ReturnType<typeof openLongSongs> | undefined;
 let count = 0;
 
-/** Opens the other song, as a second start would ask for it. */
+/** Opens the other song. */
 const open = async () => {
   opened ??= openLongSongs();
   const { program, paths } = await opened;
   const path = paths[count++ % 2]!;
   const title = count % 2 ? "First" : "Second";
   const start = performance.now();
-  connect(join(program.dataDirectory, "instance.sock")).end(
-    JSON.stringify({ args: [path], workingDirectory: program.home }),
-  );
+  openIn(program, path);
   await program.frame.waitForFunction((name) => document.title.startsWith(name), title);
   await scoreIn(program.document);
   return performance.now() - start;

@@ -1,5 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { delimiter, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -182,6 +183,12 @@ export const startProgram = async ({
     },
   };
 };
+
+/** Opens the file as a second start would, without the time that such a one takes. */
+export const openIn = ({ home, dataDirectory }: Program, path: string) =>
+  connect(join(dataDirectory, "instance.sock")).end(
+    `${JSON.stringify({ args: [path], workingDirectory: home })}\n`,
+  );
 
 /** A program that is stopped when the test is over. */
 export const startForTest = async (options?: StartOptions): Promise<Program> => {

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
-import { constants, linkSync, lstatSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { constants, lstatSync, mkdirSync, readlinkSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
@@ -104,21 +104,20 @@ export const claimInstance = async (folder: string, start: Start, onStart: OnSta
 
   const own = `${address}.${randomBytes(4).toString("hex")}`;
   await listen(own, onStart);
-  try {
-    for (;;) {
-      if (giveName(own, address)) return true;
-      if ((await handOver(address, start)) || !(await takeAwayDead(address, `${own}.old`, start)))
-        return false;
+  const leave = () => rmSync(own, { force: true });
+  process.once("exit", leave);
+  while (!giveName(own, address))
+    if ((await handOver(address, start)) || !(await takeAwayDead(address, `${own}.old`, start))) {
+      leave();
+      return false;
     }
-  } finally {
-    rmSync(own);
-  }
+  return true;
 };
 
-/** Gives a socket the common name, as only one process can. */
+/** Gives a socket the common name, as only one process can. By a symbolic link: not every disk makes others to sockets. */
 const giveName = (own: string, address: string) => {
   try {
-    linkSync(own, address);
+    symlinkSync(own, address);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
     throw error;
@@ -143,6 +142,15 @@ const claimPipe = async (address: string, start: Start, onStart: OnStart): Promi
   }
 };
 
+/** The socket that has the name: earlier versions had it there itself. */
+const socketOf = (name: string) => {
+  try {
+    return readlinkSync(name);
+  } catch {
+    return name;
+  }
+};
+
 /** False when a live process had taken the name meanwhile; it keeps it, and has been given `start`. */
 const takeAwayDead = async (address: string, aside: string, start: Start) => {
   try {
@@ -152,6 +160,6 @@ const takeAwayDead = async (address: string, aside: string, start: Start) => {
   }
   const isAlive = await handOver(aside, start).catch(() => true);
   if (isAlive) renameSync(aside, address);
-  else rmSync(aside);
+  else for (const dead of [socketOf(aside), aside]) rmSync(dead, { force: true });
   return !isAlive;
 };
