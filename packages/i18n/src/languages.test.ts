@@ -89,7 +89,7 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
 test("every text is shown somewhere", () => {
   const root = join(import.meta.dirname, "../../..");
   const code = readdirSync(root, { recursive: true, encoding: "utf8" })
-    .filter((path) => /\.tsx?$/.test(path) && !/node_modules|^(dist|locales)\b|\.test\./.test(path))
+    .filter((path) => /\.tsx?$/.test(path) && !/node_modules|^(dist|locales|\.cache)\b|\.test\./.test(path))
     .map((path) => readFileSync(join(root, path), "utf8"))
     .join("\n");
   const named = new Set(Array.from(code.matchAll(/"([\w.-]+)"/g), ([, key]) => key!));
