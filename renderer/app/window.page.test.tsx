@@ -378,7 +378,7 @@ test("what is pasted after an undo follows what was pasted before", async () => 
 test.each(["piano", "bass"])(
   "notes that a %s can't play are not pasted, and the window says why",
   async (instrument) => {
-    await open(`q@6:3 h.\n${instrument}: w`);
+    await open(`q@2:3 h.\n${instrument}: w`);
     await act(() => userEvent.keyboard("{Control>}c{/Control}"));
     await eventually(() => expect(host.clipboard).toContain("quarter"));
     await act(async () => selectTrack(1));
