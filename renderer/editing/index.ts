@@ -142,7 +142,7 @@ export {
   editResult,
   graceAt,
   selectionNoteTargets,
-  withVoiceBeats,
+  spliceBeats,
 } from "./steps.ts";
 export {
   bendEditorTarget,

@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatModel,
   beatStarts,
+  type CommandResult,
   type CursorPosition,
   collapseTo,
   compact,
@@ -18,7 +19,7 @@ import {
   voiceAt,
   type WrittenLength,
 } from "@quavrelle/model";
-import { createCapacityResolver, lengthenSong, withVoiceBeats } from "../../editing/index.ts";
+import { createCapacityResolver, lengthenSong, spliceBeats } from "../../editing/index.ts";
 import { RECORDING_SPEEDS, type RecordingGrid } from "../audio-input-store.ts";
 import type { RecordedTake, TakeOnset } from "../input-stores.ts";
 import type { FretPosition } from "../positions.ts";
@@ -86,24 +87,22 @@ export const recordTakeCommand =
     const bars = takeBars(model, startBar, notes);
     if (bars.length === 0 || !model.tracks[trackIndex]) return null;
     const capacityOf = createCapacityResolver(model);
-    const written = bars.reduce(
-      (song, beats, index) =>
-        updateBar(song, { trackIndex, barIndex: startBar + index }, (bar) =>
-          withTake(bar, voiceIndex, beats, capacityOf(startBar + index)),
-        ),
+    const voices = bars.map((_, index) => ({
+      trackIndex,
+      barIndex: startBar + index,
+      voiceIndex,
+      beatIndex: 0,
+    }));
+    const ready = voices.reduce(
+      (song, voice) =>
+        updateBar(song, voice, (bar) => withVoice(bar, voiceIndex, capacityOf(voice.barIndex))),
       lengthenSong(model, startBar + bars.length),
     );
-    return {
-      model: written,
-      selection: collapseTo(cursorAfter(written, cursor, bars, notes)),
-      label: "command.recordTake",
-      change: {
-        beats: bars.map((beats, index) => {
-          const voice = { trackIndex, barIndex: startBar + index, voiceIndex };
-          return { ...voice, at: 0, removed: voiceAt(model, voice)?.beats.length ?? 0, added: beats.length };
-        }),
-      },
-    };
+    const written = voices.reduce<CommandResult>(
+      (result, voice, index) => spliceBeats(result, voice, voiceAt(ready, voice)!.beats.length, bars[index]!),
+      { model: ready, selection: collapseTo(cursor), label: "command.recordTake" },
+    );
+    return { ...written, selection: collapseTo(cursorAfter(written.model, cursor, bars, notes)) };
   };
 
 /** How many bars the take covers. */
@@ -183,18 +182,14 @@ function alignedLengths(offset: number, ticks: number): readonly WrittenLength[]
 const valuesAt = (offset: number): readonly NoteValue[] =>
   NOTE_VALUES.filter((value) => offset % durationTicks(value) === 0);
 
-/** Voices that the bar lacks before it are filled with rests. */
-function withTake(
-  bar: BarModel,
-  voiceIndex: number,
-  beats: readonly BeatModel[],
-  capacity: number,
-): BarModel {
+/** The bar with that voice, be it without beats. Those that it lacks before it are filled with rests. */
+function withVoice(bar: BarModel, voiceIndex: number, capacity: number): BarModel {
   const missing = Array.from(
     { length: voiceIndex - bar.voices.length },
     () => createRestBar(capacity).voices,
   );
-  return withVoiceBeats({ ...bar, voices: [...bar.voices, ...missing.flat()] }, voiceIndex, beats);
+  const voices = [...bar.voices, ...missing.flat()];
+  return voices[voiceIndex] ? bar : { ...bar, voices: [...voices, { beats: [] }] };
 }
 
 /** The rest behind the last note, or the next bar; at the end of the song the last beat. */
