@@ -206,16 +206,14 @@ test("notes of strings that the track lacks are dropped, grace notes too", () =>
 test.each([
   ["from a guitar to a bass", "q@5:3,6:5", "bass: q", "bass: q@3:3,4:5"],
   ["from a bass to a guitar", "bass: q@4:3", "q", "q@6:3"],
-  [
-    "between guitars of other tunings",
-    "q@6:3",
-    withFields(song("q"), { "tracks[0].tuning": [38, 43, 48, 53, 57, 62] }),
-    null,
-  ],
-])("tablature goes to the same open strings %s", (_, from, to, after) => {
-  const target = typeof to === "string" ? song(to) : to;
-  const result = pasted(copyOf(song(from)), target)!;
-  expect(result.model.tracks[0]!.bars).toEqual(song(after ?? from).tracks[0]!.bars);
+])("tablature goes to the same open strings %s", (_, from, to, after) =>
+  expect(pasted(copyOf(song(from)), song(to))?.model).toEqual(song(after)),
+);
+
+test("tablature stays as it is on a guitar that is tuned a fourth lower", () => {
+  const baritone = withFields(song("q"), { "tracks[0].tuning": [35, 40, 45, 50, 54, 59] });
+  const result = pasted(copyOf(song("q@1:5,6:3")), baritone)!;
+  expect(result.model.tracks[0]!.bars).toEqual(song("q@1:5,6:3").tracks[0]!.bars);
 });
 
 test.each([

@@ -227,8 +227,9 @@ export function notesWithoutString(
 }
 
 /**
- * Where the track has a copied string; null when it lacks it. Strings count from the highest, but where most of those that
- * two instruments share lie elsewhere, each goes to its namesake: a riff on a guitar's low strings to the same ones of a bass.
+ * Where the track has a copied string; null when it lacks it. Strings count from the highest. But where an instrument has
+ * more or fewer, and most of them elsewhere, each goes to its namesake: a riff on a guitar's low strings to the same ones
+ * of a bass.
  */
 function stringFinder(
   source: readonly number[] = [],
@@ -238,7 +239,8 @@ function stringFinder(
   const to = tuning.map(pitchClass).reverse();
   const sharedAt = (shift: number) => from.filter((note, index) => note === to[index + shift]).length;
   const shifts = [...to.keys(), ...from.map((_, index) => -index)];
-  const shift = shifts.find((each) => 2 * sharedAt(each) > Math.min(from.length, to.length)) ?? 0;
+  const isShared = (shift: number) => 2 * sharedAt(shift) > Math.min(from.length, to.length);
+  const shift = from.length === to.length ? 0 : (shifts.find(isShared) ?? 0);
   return (string) => (to[string - 1 + shift] === undefined ? null : string + shift);
 }
 
