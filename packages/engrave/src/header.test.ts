@@ -86,6 +86,7 @@ test("a capo is named, and so is every track that is tuned in another way", () =
   expect(tuningsOf(first!, { ...dropD, capo: 2 }, bass!)).toEqual(["E A D G B E", "Gtr. 2: Drop D, capo 2"]);
   expect(tuningsOf({ ...first!, capo: 3 }, second!)).toEqual(["E A D G B E, capo 3", "Guitar: E A D G B E"]);
   expect(tuningsOf(first!, { ...bass!, tuning: [26, 33, 38, 43] })).toHaveLength(2);
+  expect(tuningsOf(first!, dropD, dropD)).toEqual(["E A D G B E", "Gtr. 2: Drop D"]);
   expect(tuningsOf({ ...first!, tuningName: "Custom" })).toEqual(["E A D G B E"]);
 });
 

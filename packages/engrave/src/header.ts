@@ -102,12 +102,11 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
   };
   const capoOf = ({ capo }: TrackModel) => (capo ? `, capo ${capo}` : "");
   const name = nameOf(first);
-  return [
-    (name ? `${name} (${notesOf(first)})` : notesOf(first)) + capoOf(first),
-    ...others
-      .filter((track) => !isExpectedTuning(track, first))
-      .map((track) => `${shownName(track)}: ${nameOf(track) || notesOf(track)}${capoOf(track)}`),
-  ];
+  const differing = others
+    .filter((track) => !isExpectedTuning(track, first))
+    .map((track) => `${shownName(track)}: ${nameOf(track) || notesOf(track)}${capoOf(track)}`);
+  // Tracks of one name need only one line.
+  return [(name ? `${name} (${notesOf(first)})` : notesOf(first)) + capoOf(first), ...new Set(differing)];
 }
 
 /** What Guitar Pro calls a tuning that has no name: its notes tell more. */
