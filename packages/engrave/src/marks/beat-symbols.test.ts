@@ -94,6 +94,11 @@ test.each([
   );
 });
 
+test("a left hand writes its first level where the right one has just come to another", () => {
+  const piano = song("piano: q h.+dynamics=ff\nstaff: h h+dynamics=f");
+  expect(drawnGlyphs(piano, "dynamicFF", "dynamicForte")).toHaveLength(2);
+});
+
 test("levels share a baseline and never meet, also where two voices change at once", () => {
   const model = song("s+dynamics=ppp s+dynamics=f e q h / q+dynamics=fff q h");
   const [soft, strong, other] = drawnGlyphs(model, "dynamicPPP", "dynamicForte", "dynamicFFF").toSorted(

@@ -8,6 +8,7 @@ import {
   groupHeadIndex,
   remember,
   type SongModel,
+  voiceAt,
 } from "@quavrelle/model";
 
 interface DynamicsMark {
@@ -153,8 +154,8 @@ const struckBeats = remember(({ voices }: BarModel): readonly StruckBeat[] => {
 });
 
 /**
- * By bar, how loud the upper staff of an instrument plays that leads this one. Only where it matters: where a voice may
- * name its first level.
+ * By bar, how loud the upper staff of an instrument plays that leads this one, when this one names a level. Only where it
+ * matters: where that may be a voice's first.
  */
 export function leadingDynamics(
   song: SongModel,
@@ -166,6 +167,9 @@ export function leadingDynamics(
   return song.tracks[trackIndex]!.bars.map((bar, barIndex) => {
     const isLed = !carried[barIndex]?.voices.every((voice) => voice?.level);
     if (!isLed || !hasDynamics(bar)) return undefined;
-    return dynamicsAt(song, { trackIndex: head, barIndex, voiceIndex: 0, beatIndex: 0 });
+    const { tick = 0 } = struckBeats(bar).find(({ beat }) => beat.dynamics) ?? {};
+    const place = { trackIndex: head, barIndex, voiceIndex: 0 };
+    const starts = beatStarts(voiceAt(song, place) ?? { beats: [] });
+    return dynamicsAt(song, { ...place, beatIndex: starts.findLastIndex((start) => start <= tick) });
   });
 }
