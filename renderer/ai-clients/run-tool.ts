@@ -1,5 +1,4 @@
 import { formatCombo, type ToolPayload, type ToolRequest } from "@quavrelle/bridge";
-import type { MessageKey } from "@quavrelle/i18n";
 import {
   type BeatAddress,
   clampSelection,
@@ -77,7 +76,7 @@ async function applyCommand(
   if (approval) {
     const edit = finishEdit(scoreStore.getState(), command, REFLOW_OFF);
     if (!edit) return noOp();
-    const refusal = await requestApproval(approval, getTranslator().t(edit.label as MessageKey), edit.model);
+    const refusal = await requestApproval(approval, getTranslator().t(edit.label), edit.model);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
   }
@@ -121,7 +120,7 @@ async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | n
   const isOwn = madeByClients.has(kind === "undo" ? state.model : step.model);
   if (approval) {
     const { t } = getTranslator();
-    const summary = t(`mcp.approval.${kind}`, { target: t(step.label as MessageKey) });
+    const summary = t(`mcp.approval.${kind}`, { target: t(step.label) });
     const warning = isOwn ? null : t("mcp.approval.ownEdit");
     const refusal = await requestApproval(approval, summary, step.model, warning);
     if (refusal) return refusal;

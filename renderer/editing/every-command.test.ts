@@ -1,4 +1,4 @@
-import { createTranslator, loadLanguage, type MessageKey } from "@quavrelle/i18n";
+import { createTranslator, loadLanguage } from "@quavrelle/i18n";
 import {
   type BeatAddress,
   type BeatModel,
@@ -131,7 +131,7 @@ function applyAndCheck(
   const { model, undoStack } = store.getState();
   expect(model !== before, "a command changes the song exactly when it applies").toBe(isApplied);
   if (!isApplied) return;
-  const label = undoStack.at(-1)!.label as MessageKey;
+  const label = undoStack.at(-1)!.label;
   expect(t(label), "the history names it").not.toBe(label);
   deepFreeze(model);
   expect(validationErrors(validateSong(model))).toEqual([]);

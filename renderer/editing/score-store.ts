@@ -29,6 +29,7 @@ import {
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
 import type { ReflowOptions } from "./finish/reflow.ts";
+import type { EditLabel } from "./steps.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;
@@ -321,8 +322,8 @@ export function shownTracks(): readonly number[] {
 interface HistoryEntry {
   readonly model: SongModel;
   readonly selection: Selection;
-  /** The `command.*` message key of the edit that the entry undoes. */
-  readonly label: string;
+  /** That of the edit which the entry undoes. */
+  readonly label: EditLabel;
   /** When the edit was made, in milliseconds; refreshed while edits are merged. */
   readonly at: number;
   readonly coalesceKey?: string;

@@ -90,8 +90,8 @@ function HistoryButtons() {
   const undoable = useStore(scoreStore, (state) => state.undoStack.at(-1)?.label);
   const redoable = useStore(scoreStore, (state) => state.redoStack.at(-1)?.label);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const hint = (label: string | undefined, plain: MessageKey, withLabel: MessageKey) =>
-    label ? t(withLabel, { label: t(label as MessageKey) }) : t(plain);
+  const hint = (label: MessageKey | undefined, plain: MessageKey, withLabel: MessageKey) =>
+    label ? t(withLabel, { label: t(label) }) : t(plain);
   return (
     <>
       <ActionButton

@@ -224,7 +224,7 @@ function HistoryPanel() {
       {undoStack.toReversed().map(({ label }, index) => (
         <li key={`${index}:${label}`} className={index === 0 ? "list-row is-current" : "list-row"}>
           {index === 0 && <span className="tag">{t("panel.history.current")}</span>}
-          {t(label as MessageKey)}
+          {t(label)}
         </li>
       ))}
     </ul>

@@ -1,5 +1,6 @@
 import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
+import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
 import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
@@ -10,7 +11,8 @@ import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.t
 import { keepTimers } from "./timers.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
-export interface FinishedEdit extends EditState, Pick<CommandResult, "label" | "coalesceKey"> {
+export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKey"> {
+  readonly label: EditLabel;
   /** What it moves, one after the other. */
   readonly changes: readonly SongChange[];
 }
@@ -39,7 +41,8 @@ export function finishEdit(
   return {
     model: kept,
     selection,
-    label: result.label,
+    // Every command has one: a test tries them all.
+    label: result.label as EditLabel,
     ...(result.coalesceKey !== undefined && { coalesceKey: result.coalesceKey }),
     changes: [result.change, change].filter((moved) => moved !== undefined),
   };
