@@ -55,6 +55,7 @@ test.each<[string, string, Selection, EditCommand, string | null, string?]>([
   ["none on that string", "q", cursor(0, 2), deleteNote(), null],
   ["a range", "q@1:3,6:5 rh e", range(0, 2), deleteNote(), "rq rh re", "command.deleteSelection"],
   ["a silent voice", "w / rh rh", secondVoice, deleteNote(), "w", "command.deleteBeat"],
+  ["no voice that plays elsewhere in its bar", "w / rh h@3:5", secondVoice, deleteNote(), null],
   ["a beat of drums", "drums: q@0,1 q", cursor(0), deleteNote(), "drums: rq q", "command.deleteNote"],
   ["by its index", "drums: q@0,1", cursor(0), deleteNoteAt(at(0), 0), "drums: q@1", "command.deleteNote"],
   ["by an index that is not there", "drums: q@0,1", cursor(0), deleteNoteAt(at(0), 2), null],

@@ -2,6 +2,7 @@ import type { EditCommand, SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../../state/index.ts";
+import { deleteBar } from "../bar-list.ts";
 import { setClef, setKeySignature } from "../bars.ts";
 import { setOttava } from "../beats.ts";
 import { createVoice } from "../cursor.ts";
@@ -27,6 +28,14 @@ test.each<[string, EditCommand, boolean, boolean]>([
   const imported = song("w@1:1+accidental=flat+computedBeamDirection=up | w");
   const { accidental, stem } = facts(edited(imported, command));
   expect([accidental, stem]).toEqual([keepsSpelling ? "flat" : undefined, keepsStem ? "up" : undefined]);
+});
+
+test("a bar that goes leaves the others their spellings and stems", () => {
+  const imported = withFields(song("w | w | w@1:1+accidental=flat+computedBeamDirection=up"), {
+    "masterBars[2].keySignature": { accidentals: 3, mode: "major" },
+  });
+  const { bars } = edited(imported, deleteBar()).tracks[0]!;
+  expect(bars[1]).toBe(imported.tracks[0]!.bars[2]);
 });
 
 test("a natural harmonic is touched at its new fret, a trill moves along, also where they are tied on", () => {
