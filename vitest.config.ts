@@ -69,7 +69,13 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            provider: playwright({ launchOptions: { executablePath: findBrowser() ?? "chromium" } }),
+            provider: playwright({
+              launchOptions: {
+                executablePath: findBrowser() ?? "chromium",
+                // As in the program: without it a page is silent until the first click or key.
+                args: ["--autoplay-policy=no-user-gesture-required"],
+              },
+            }),
             instances: [{ browser: "chromium", viewport: { width: 1280, height: 840 } }],
           },
         },
