@@ -88,9 +88,9 @@ export function keepLiveEdits(): () => void {
 
 function writeLiveEdits(): void {
   const { dirty, filePath } = scoreStore.getState();
-  const commands = waitingCommands();
+  for (const command of waitingCommands()) scoreStore.apply(command);
+  // Not before: the engine would go back to the old pedals first, and build them twice.
   forgetLiveEdits();
-  for (const command of commands) scoreStore.apply(command);
   // What was saved while it played is in the file already.
   if (!dirty && filePath !== null) scoreStore.markSaved(filePath);
 }
