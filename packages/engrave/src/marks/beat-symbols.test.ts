@@ -99,6 +99,18 @@ test("a left hand writes its first level where the right one has just come to an
   expect(drawnGlyphs(piano, "dynamicFF", "dynamicForte")).toHaveLength(2);
 });
 
+test("a left hand comes out of a hairpin as loud as the right one that leads it", () => {
+  const piano = song("piano: w+dynamics=p | w+dynamics=p\nstaff: h h+crescendo=crescendo | w");
+  expect(drawnGlyphs(piano, "dynamicForte")).toEqual([]);
+});
+
+test("a voice that has named no level is measured like one that is forte", () => {
+  const second = "w+dynamics=mf / w+dynamics=mp";
+  const named = measuredBars(song(`w+dynamics=f / w+dynamics=mf | ${second}`), "standard")[1]!;
+  const unnamed = measuredBars(song(`w / w+dynamics=mf | ${second}`), "standard")[1]!;
+  expect(unnamed.effects.bands).toEqual(named.effects.bands);
+});
+
 test("levels share a baseline and never meet, also where two voices change at once", () => {
   const model = song("s+dynamics=ppp s+dynamics=f e q h / q+dynamics=fff q h");
   const [soft, strong, other] = drawnGlyphs(model, "dynamicPPP", "dynamicForte", "dynamicFFF").toSorted(

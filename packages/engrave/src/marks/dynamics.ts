@@ -61,11 +61,12 @@ export function shownDynamics(
     const next = melody && melody.tick > tick ? advance(after, melody) : after;
     const levelOf = ({ voiceIndex }: StruckBeat) => levelIn(after, voiceIndex, leading);
     const goesAlong = ({ voiceIndex }: StruckBeat) =>
-      accompanies(voiceIndex, before) && accompanies(voiceIndex, next);
+      accompanies(voiceIndex, before, leading) && accompanies(voiceIndex, next, leading);
     const changing = moment.filter((beat) => changes(beat, before, after, leading) && !goesAlong(beat));
     // The levels of some voices would be taken for those of all that are struck with them.
     const isMisread = (beat: StruckBeat) =>
-      changing.some((other) => levelOf(other) !== levelOf(beat)) && !accompanies(beat.voiceIndex, after);
+      changing.some((other) => levelOf(other) !== levelOf(beat)) &&
+      !accompanies(beat.voiceIndex, after, leading);
     for (const beat of moment) {
       const last = marks.at(-1);
       const level = levelOf(beat);
@@ -102,9 +103,10 @@ const ledLevel = ({ leader, voices }: CarriedDynamics, voiceIndex: number, leadi
   (leader === voiceIndex ? undefined : voices[leader]?.level) ?? leading;
 
 /** Whether a voice is a little softer than the one that leads it. As long as it stays so, one mark tells both. */
-function accompanies(voiceIndex: number, carried: CarriedDynamics | undefined): boolean {
-  const [melody, own] = [carried?.voices[carried.leader]?.level, carried?.voices[voiceIndex]?.level];
-  return Boolean(melody && own) && DYNAMICS.indexOf(melody!) - DYNAMICS.indexOf(own!) === 1;
+function accompanies(voiceIndex: number, carried: CarriedDynamics | undefined, leading: Dynamics): boolean {
+  const own = carried?.voices[voiceIndex]?.level;
+  if (!carried || !own) return false;
+  return DYNAMICS.indexOf(levelIn(carried, carried.leader, leading)) - DYNAMICS.indexOf(own) === 1;
 }
 
 const hasDynamics = ({ voices }: BarModel): boolean =>
@@ -154,7 +156,7 @@ const struckBeats = remember(({ voices }: BarModel): readonly StruckBeat[] => {
 });
 
 /**
- * By bar, how loud the upper staff of an instrument plays that leads this one, when this one names a level. Only where it
+ * By bar, how loud the upper staff of an instrument plays that leads this one, when this one writes a level. Only where it
  * matters: where that may be a voice's first.
  */
 export function leadingDynamics(
@@ -165,9 +167,16 @@ export function leadingDynamics(
   const head = groupHeadIndex(song, trackIndex);
   if (head === trackIndex) return undefined;
   return song.tracks[trackIndex]!.bars.map((bar, barIndex) => {
-    const isLed = !carried[barIndex]?.voices.every((voice) => voice?.level);
-    if (!isLed || !hasDynamics(bar)) return undefined;
-    const { tick = 0 } = struckBeats(bar).find(({ beat }) => beat.dynamics) ?? {};
+    const voices = carried[barIndex]?.voices;
+    const isLed = !voices?.every((voice) => voice?.level);
+    let isInHairpin = voices?.some((voice) => voice?.isInHairpin) ?? false;
+    if (!isLed || !(hasDynamics(bar) || isInHairpin)) return undefined;
+    const isWritten = ({ beat }: StruckBeat) => {
+      const isBehind = isInHairpin && !beat.crescendo;
+      isInHairpin = beat.crescendo !== undefined;
+      return beat.dynamics || isBehind;
+    };
+    const { tick = 0 } = struckBeats(bar).find(isWritten) ?? {};
     const place = { trackIndex: head, barIndex, voiceIndex: 0 };
     const starts = beatStarts(voiceAt(song, place) ?? { beats: [] });
     return dynamicsAt(song, { ...place, beatIndex: starts.findLastIndex((start) => start <= tick) });
