@@ -126,6 +126,20 @@ test.each<[string, string, string, object?, object?]>([
     { strum: { direction: "down", speed: "slow" } },
   ],
   [
+    "a slow strum of a chord that is partly held",
+    "q@6:3,5:2 q@6:3",
+    "43 0-2, 47 0-2, 60 1-2, 67 1.029-2",
+    {
+      strum: { direction: "down", speed: "slow" },
+      notes: [
+        { string: 6, fret: 3, tiedToPrevious: true },
+        { string: 5, fret: 2, tiedToPrevious: true },
+        { string: 2, fret: 1 },
+        { string: 1, fret: 3 },
+      ],
+    },
+  ],
+  [
     "an arpeggio over a chord that is too short for it",
     "q 3(x@6:3,5:2,1:3)",
     "64 0-1, 67 1-1.042, 47 1.01-1.042, 43 1.021-1.042",

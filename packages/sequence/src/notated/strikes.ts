@@ -202,7 +202,8 @@ export function brushOffsets({ beat, startTick, playTicks }: PlacedBeat, tempoAt
   const { direction, speed } = beat.strum;
   const isArpeggio = direction === "arpeggioDown" || direction === "arpeggioUp";
   const step = BRUSH_MS[isArpeggio ? "arpeggio" : "strum"][speed] * ticksPerMs(tempoAt(startTick));
-  const spread = Math.min(step * (beat.notes.length - 1), playTicks / 2);
+  const struck = beat.notes.filter(({ tiedToPrevious }) => !tiedToPrevious);
+  const spread = Math.min(step * (struck.length - 1), playTicks / 2);
   return strumOffsets(beat, direction === "down" || direction === "arpeggioDown", spread);
 }
 
