@@ -177,7 +177,7 @@ export const convertGraceToBeat =
     const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
 
     const isOrigin = (rest: BeatModel) =>
-      isSameValue(notesBefore.get(rest)?.notes.map(soundOf), [soundOf(first)]);
+      isSameValue(notesBefore.get(rest)?.notes.map(soundOf), graceNotes.map(soundOf));
     const origin = findBeat(model, place, prevBeat, (other) => !notesBefore.has(other) || isOrigin(other));
     const formerly = origin && notesBefore.get(getBeat(model, origin)!);
     if (origin && formerly) {

@@ -162,7 +162,7 @@ export function changeFocusedBeat(
  */
 function updateVoicesInRange(
   { model, selection }: EditState,
-  change: (voice: VoiceModel, first: number, last: number, barIndex: number) => VoiceModel,
+  change: (voice: VoiceModel, first: number, last: number) => VoiceModel,
 ): SongModel {
   const range = normalizeRange(selection);
   const { trackIndex, voiceIndex, startBarIndex, endBarIndex } = range;
@@ -172,7 +172,7 @@ function updateVoicesInRange(
       if (!voice || barIndex < startBarIndex || barIndex > endBarIndex) return bar;
       const first = barIndex === startBarIndex ? range.startBeatIndex : 0;
       const last = barIndex === endBarIndex ? range.endBeatIndex : voice.beats.length - 1;
-      const changed = change(voice, first, last, barIndex);
+      const changed = change(voice, first, last);
       return changed === voice ? bar : { ...bar, voices: replaceAt(bar.voices, voiceIndex, changed) };
     }),
   );

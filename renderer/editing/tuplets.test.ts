@@ -1,6 +1,7 @@
-import type { EditCommand } from "@quavrelle/model";
+import { type EditCommand, TICKS_PER_QUARTER, voiceTotalTicks } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { toggleRest } from "./beats.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
 
@@ -26,3 +27,11 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
 ])("a tuplet stays whole: %s", (_, before, place, command, after) =>
   expect(edited(before, place, command)?.model).toEqual(song(after)),
 );
+
+test("a rest that is selected behind a tuplet keeps its time when that is cleared", () => {
+  const divided = edited("q@1:1 q@1:2 q@1:3 q@1:4", cursor(0), startTuplet(3, "quarter"))!.model;
+  const silent = edited(divided, cursor(3), toggleRest())!.model;
+  const { beats } = edited(silent, range(0, 3), clearTuplets())!.model.tracks[0]!.bars[0]!.voices[0]!;
+  const third = beats.findIndex(({ notes }) => notes[0]?.fret === 3);
+  expect(voiceTotalTicks({ beats: beats.slice(0, third) })).toBe(2 * TICKS_PER_QUARTER);
+});

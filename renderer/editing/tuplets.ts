@@ -66,6 +66,8 @@ function joined(state: EditState): CommandResult | null {
     voiceAt(state.model, first)?.beats.slice(first.beatIndex, last.beatIndex + 1) ?? [];
   const beat = part && undivided.get(part);
   if (!beat || first.barIndex !== last.barIndex || !rests.every(isPlainRest)) return null;
+  // Rests that are selected behind the tuplet keep their time.
+  if (tupletAt(voiceAt(state.model, first)!, first.beatIndex).at(-1) !== last.beatIndex) return null;
   const model = updateBeat(state.model, first, () => beat);
   const result = { model, selection: collapseTo(first), label: "command.tuplet" } as const;
   return spliceBeats(result, { ...first, beatIndex: first.beatIndex + 1 }, rests.length, []);
