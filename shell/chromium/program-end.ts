@@ -77,7 +77,8 @@ export const createProgramEnd = (
     },
     /** On a Mac the Dock shows the browser, and whoever quits that means the program. */
     browserEnded: (inGoodOrder: boolean) => {
-      if (isEnding) return;
+      // Whoever holds the end until the files are written calls `quit` again.
+      if (isEnding || (inGoodOrder && isLeaving)) return;
       if (inGoodOrder) {
         isQuitting = true;
         windows().endAll();
