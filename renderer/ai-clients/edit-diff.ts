@@ -1,5 +1,6 @@
 import type { MessageKey } from "@quavrelle/i18n";
 import {
+  type BarModel,
   type BeatModel,
   isRecord,
   isSameValue,
@@ -8,6 +9,7 @@ import {
   type TrackModel,
 } from "@quavrelle/model";
 import { matchBars, matchEntries, matchTracks } from "./matching.ts";
+import { countNotes } from "./reading.ts";
 import { knownKey, written, writtenEntry } from "./words.ts";
 
 /** What an edit would change, in at most 40 entries. */
@@ -112,8 +114,9 @@ export function summarizeEditDiff(before: SongModel, after: SongModel): EditDiff
     }
     const { length: count } = changes;
     compareStayed();
+    const isFilled = key === "bars" && come.some((index) => countNotes((b[index] as BarModel).voices) > 0);
     // An edit that also changes other entries has hardly added an empty one.
-    if (come.length > 0 && changes.length > count) omittedDetail = true;
+    if (isFilled || (come.length > 0 && changes.length > count)) omittedDetail = true;
   };
 
   for (const index of tracks.gone) changes.push(trackChange(index, "diff.removed", before.tracks[index]!));
