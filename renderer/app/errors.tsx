@@ -40,7 +40,10 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
   /** Starts again with a clean window. The unsaved work is offered there; what no disk holds stays open behind it. */
   #recover = async () => {
     if (await flushAutosave()) scoreStore.replaceDocument(createEmptySong({ title: "" }));
+    const { exportCount } = windowStore.getState();
     windowStore.reset();
+    // Those files are still on their way.
+    windowStore.setState({ exportCount });
     // It may be the dialog that can't be drawn.
     dialogStore.setState({ open: null });
     fillStartScreen();

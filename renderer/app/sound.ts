@@ -277,7 +277,7 @@ function followLiveInput(): readonly End[] {
     isHeard = !isHeard;
     hearInput();
     if (!isHeard) releaseAudioInput("live");
-    else if (!(await acquireAudioInput("live"))) audioInputStore.setLiveOn(false);
+    else if (!(await acquireAudioInput("live")) && isHeard) audioInputStore.setLiveOn(false);
   };
   void follow();
   return [audioInputStore.subscribe(follow), windowStore.subscribe(follow)];

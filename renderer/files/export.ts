@@ -140,6 +140,7 @@ async function choosePlace(defaultName: string, filter: FileFilter): Promise<str
 
 /** Gives where the file stands; null when the signal came before it did. */
 async function writeExport(path: string, bytes: Uint8Array, signal?: AbortSignal): Promise<string | null> {
+  if (signal?.aborted) return null;
   const { file } = getIpcClient();
   const job = crypto.randomUUID();
   const cancelled = new Promise<null>((resolve) =>

@@ -125,7 +125,7 @@ const setEndingsText = (text: string): EditCommand => setAlternateEndings(readEn
  * names an ending that no bar can have.
  */
 function readEndings(text: string): readonly number[] | null {
-  const plain = text.normalize("NFKC").replace(/\s*[-–~〜]\s*/g, "-");
+  const plain = text.normalize("NFKC").replace(/[\s.]*[-–~〜]\s*/g, "-");
   const pieces = plain.match(/[^\s.,;、]+/g) ?? [];
   const endings = pieces.map((piece) => {
     const [, first, last = first] = /^([1-8])(?:-([1-8]))?$/.exec(piece) ?? [];

@@ -142,6 +142,7 @@ test.each([
   [" 2, 1 ,2", "1,2"],
   ["1-3", "1,2,3"],
   ["1. 2.", "1,2"],
+  ["1. – 3.", "1,2,3"],
   ["１、２", "1,2"],
 ])("endings are typed as musicians write them: %s", async (typed, shown) => {
   open("w | w");
