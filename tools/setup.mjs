@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { existsSync, rmSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { delimiter, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { findBrowser } from "../shell/system/find-browser.mjs";
@@ -17,7 +18,7 @@ export const ensurePackages = async () => {
     if (hasPackages()) return;
     // npm takes what it had begun for whole.
     if (existsSync(installed)) rmSync(installed);
-    else rmSync(`${root}node_modules`, { recursive: true, force: true, maxRetries: 5 });
+    else await rm(`${root}node_modules`, { recursive: true, force: true, maxRetries: 5 });
     const npm = process.env.npm_execpath;
     const [command, first] = npm ? [process.execPath, [npm]] : ["npm", []];
     const code = await saying("Installing packages…", run(command, [...first, "install", "--no-progress"]));

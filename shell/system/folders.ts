@@ -90,8 +90,10 @@ export const folderAnswers: FrameAnswers = {
 
   places: async () => {
     const places = [{ name: "", path: homedir() }];
+    // Linux desktops name the home folder for one that the user has removed.
     for (const path of [...Object.values(await userFolders()), ...drives()])
-      if (await isFolder(path).catch(() => false)) places.push({ name: basename(path) || path, path });
+      if (resolve(path) !== homedir() && (await isFolder(path).catch(() => false)))
+        places.push({ name: basename(path) || path, path });
     return places;
   },
 
