@@ -118,7 +118,8 @@ const keepOriginal = async (path: string, data: string | Uint8Array, folder: str
 
 /**
  * Puts documents in order that were being written when the program was killed, and takes temporary files from beside
- * them. Gives the names of what has to wait in the folder, since their disk isn't there. All other copies may go.
+ * them. Gives the names of what has to wait in the folder: its disk isn't there, or somebody has written the document
+ * since. All other copies may go.
  */
 export const finishInterrupted = async (staging: string): Promise<ReadonlySet<string>> => {
   const waiting = new Set<string>();

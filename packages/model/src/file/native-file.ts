@@ -5,8 +5,7 @@ import type { SongModel } from "../records/song.ts";
 import type { SoundId, TrackModel } from "../records/track.ts";
 import { type Repair, repairAndValidate } from "../repair.ts";
 import { instrumentKindOf, isStringInstrument, soundOf } from "../sounds.ts";
-import type { ValidationIssue } from "../validate/issues.ts";
-import { formatIssueForLog } from "../validate/issues.ts";
+import { formatIssueForLog, type ValidationIssue } from "../validate/issues.ts";
 import { isIntegerInRange, isRecord } from "../values.ts";
 
 const FORMAT = "quavrelle";

@@ -5,8 +5,7 @@ import { type Bend, type GraceNoteModel, MAX_FRET, midiNumberOf, type NoteModel 
 import type { TrackKind } from "../records/track.ts";
 import { NOTE_VALUES } from "../time/ticks.ts";
 import { isCount, isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
-import type { IssueLocation } from "./issues.ts";
-import { type IssueList, shown } from "./issues.ts";
+import { type IssueList, type IssueLocation, shown } from "./issues.ts";
 
 export function validateBeat(
   beat: BeatModel,

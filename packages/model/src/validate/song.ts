@@ -3,8 +3,7 @@ import type { SongModel } from "../records/song.ts";
 import { roundTicks, scanBarFill } from "../time/bar-fill.ts";
 import { isNumberInRange } from "../values.ts";
 import { unsoundFields } from "./fields.ts";
-import type { ValidationIssue } from "./issues.ts";
-import { type IssueList, issueList, shown } from "./issues.ts";
+import { type IssueList, issueList, shown, type ValidationIssue } from "./issues.ts";
 import {
   isPedalboardsRecord,
   validateSystemBreaks,

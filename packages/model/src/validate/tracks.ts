@@ -4,8 +4,7 @@ import type { SongModel } from "../records/song.ts";
 import type { PedalboardModel, PedalSlotModel, TrackKind, TrackModel } from "../records/track.ts";
 import { trackKind } from "../tracks.ts";
 import { isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
-import type { IssueLocation } from "./issues.ts";
-import { type IssueList, shown } from "./issues.ts";
+import { type IssueList, type IssueLocation, shown } from "./issues.ts";
 import { type NoteRules, validateBeat } from "./notes.ts";
 
 export function validateTracks(song: SongModel, issues: IssueList): void {
