@@ -124,13 +124,25 @@ export interface ActionContext extends EditState {
 }
 
 /** What an action does in the window. Its name, its keys and when it is allowed at all stand in `bridge/actions.ts`. */
-interface ActionEntry {
-  /** The edit that it makes, anew each time: some read, or set, the length of the next note. */
-  readonly command?: () => EditCommand;
-  /** What it does when that is no edit, or more than one. */
-  readonly run?: () => unknown;
+type ActionEntry = ActionState & (Edit | Deed);
+
+/** An action that makes an edit. */
+interface Edit {
+  /** The edit, anew each time: some read, or set, the length of the next note. */
+  readonly command: () => EditCommand;
   /** The edit to try out when asked whether there is anything to do, where `command` does more than edit. */
   readonly trial?: () => EditCommand;
+  readonly run?: never;
+}
+
+/** An action that does something else, or more than one edit. */
+interface Deed {
+  readonly run: () => unknown;
+  readonly command?: never;
+  readonly trial?: never;
+}
+
+interface ActionState {
   /** What else must be there for it to do anything. */
   readonly isAvailable?: (context: ActionContext) => boolean;
   /** Whether menus check it. */

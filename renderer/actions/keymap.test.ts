@@ -35,7 +35,7 @@ test.each([
 
 test.each(["darwin", "Win32"])("no combo is bound twice (%s)", (platform) => {
   const combos = createKeymap(platform).map(({ combo }) => combo);
-  expect(new Set(combos).size).toBe(combos.length);
+  expect(combos.filter((combo, index) => combos.indexOf(combo) < index)).toEqual([]);
 });
 
 test.each([

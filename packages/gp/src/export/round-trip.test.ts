@@ -7,7 +7,7 @@ import {
   type TrackPresetId,
   updateBeat,
 } from "@quavrelle/model";
-import { anySong, at, song, withFields } from "@quavrelle/model/testing";
+import { anySong, at, richSong, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { entryData, type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
@@ -519,6 +519,37 @@ test("a keyboard's note that is tied to the last of its own grace notes keeps it
   );
   const { archive } = archiveFromModel(edited, seed);
   expect(songIn(archive).tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes).toMatchObject([held]);
+});
+
+test("every field of a song comes back from its file, but for those that no file holds", async () => {
+  const { declined } = await archiveFromModelSeedless(richSong);
+  expect(declined).toEqual([
+    "masterBars[].barLineLeft",
+    "masterBars[].barLineRight",
+    "masterBars[].beamingRule",
+    "masterBars[].displayScale",
+    "masterBars[].isAnacrusis",
+    "masterBars[].isDoubleBar",
+    "masterBars[].timeSignatureCommon",
+    "pageTexts[].hidden",
+    "pedalboards",
+    "systemBreaks",
+    "tracks[].bars[].barNumberDisplay",
+    "tracks[].bars[].keySignature",
+    "tracks[].bars[].voices[].beats[].computedBeamDirection",
+    "tracks[].bars[].voices[].beats[].grace.notes[].bend",
+    // A tied note has the fret of the first one, and a slide needs somewhere to go.
+    "tracks[].bars[].voices[].beats[].notes[].fret",
+    "tracks[].bars[].voices[].beats[].notes[].slide.out",
+    "tracks[].chords",
+    "tracks[].isMute",
+    "tracks[].isSolo",
+    "tracks[].pedalboard",
+    "tracks[].showStandardNotation",
+    "tracks[].standardNotationLineCount",
+    "tracks[].systemBreaks",
+    "tracks[].transposition",
+  ]);
 });
 
 /** Fields for which the file has no words, or not for each of their values at each place. */
