@@ -8,6 +8,7 @@ export const common = {
   "common.delete": "Delete",
   "common.save": "Save",
   "common.apply": "Apply",
+  "common.add": "Add",
   "common.none": "None",
   "common.increase": "Increase",
   "common.decrease": "Decrease",

@@ -78,7 +78,9 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Select a string track first, then calibrate.",
   "dialog.calibration.nonStringTrack":
     "The selected track is “{name}”. Only guitar and bass tracks can be calibrated.",
+  "dialog.calibration.inputOff": "Audio input is off.",
   "dialog.calibration.inputOffHint": "Turn it on so the guitar can be heard.",
+  "dialog.calibration.enableInput": "Turn On Audio Input",
   "dialog.calibration.listening": "Listening…",
   "dialog.calibration.open": "Open",
   "dialog.calibration.fret": "Fret {fret}",

@@ -6,6 +6,8 @@ export const inspector = {
   "inspector.tab.sel": "Selection",
   "inspector.tab.track": "Track",
   "inspector.tab.song": "Song",
+  "inspector.sum.bar": "Bar",
+  "inspector.sum.beat": "Beat",
   "inspector.sum.barN": "Bar {number}",
   "inspector.sum.beatN": "Beat {number}",
   "inspector.sum.range": { one: "{count} beat selected", other: "{count} beats selected" },

@@ -34,6 +34,7 @@ export const music = {
   "music.technique.tapping": "Tapping",
   "music.technique.harmonic": "Harmonic",
   "music.technique.ornament": "Ornament",
+  "music.technique.trill": "Trill",
   "music.technique.bend": "Bend",
   "music.slide.shift": "Shift Slide",
   "music.slide.legato": "Legato Slide",

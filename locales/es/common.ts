@@ -9,6 +9,7 @@ export const common = {
   "common.delete": "Eliminar",
   "common.save": "Guardar",
   "common.apply": "Aplicar",
+  "common.add": "Añadir",
   "common.none": "Ninguno",
   "common.increase": "Aumentar",
   "common.decrease": "Disminuir",

@@ -81,7 +81,9 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Selecciona una pista de cuerdas y luego calibra.",
   "dialog.calibration.nonStringTrack":
     "La pista seleccionada es «{name}». Solo se pueden calibrar pistas de guitarra y bajo.",
+  "dialog.calibration.inputOff": "La entrada de audio está desactivada.",
   "dialog.calibration.inputOffHint": "Actívala para que se lean las notas de la guitarra.",
+  "dialog.calibration.enableInput": "Activar la entrada de audio",
   "dialog.calibration.listening": "Escuchando…",
   "dialog.calibration.open": "Al aire",
   "dialog.calibration.fret": "Traste {fret}",

@@ -8,6 +8,8 @@ export const inspector = {
   "inspector.tab.sel": "Selección",
   "inspector.tab.track": "Pista",
   "inspector.tab.song": "Canción",
+  "inspector.sum.bar": "Compás",
+  "inspector.sum.beat": "Tiempo",
   "inspector.sum.barN": "Compás {number}",
   "inspector.sum.beatN": "Tiempo {number}",
   "inspector.sum.range": counted("{count} tiempo seleccionado", "{count} tiempos seleccionados"),

@@ -35,6 +35,7 @@ export const music = {
   "music.technique.tapping": "Tapping",
   "music.technique.harmonic": "Armónico",
   "music.technique.ornament": "Ornamento",
+  "music.technique.trill": "Trino",
   "music.technique.bend": "Bend",
   "music.slide.shift": "Slide con ataque",
   "music.slide.legato": "Slide ligado",

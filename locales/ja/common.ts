@@ -9,6 +9,7 @@ export const common = {
   "common.delete": "削除",
   "common.save": "保存",
   "common.apply": "適用",
+  "common.add": "追加",
   "common.none": "なし",
   "common.increase": "増やす",
   "common.decrease": "減らす",

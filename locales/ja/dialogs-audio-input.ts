@@ -74,7 +74,9 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "弦トラックを選んでから登録してください。",
   "dialog.calibration.nonStringTrack":
     "いま選ばれているのは「{name}」です。音色を登録できるのはギターとベースのトラックです。",
+  "dialog.calibration.inputOff": "オーディオ入力が OFF です。",
   "dialog.calibration.inputOffHint": "ギターの音を読むには、入力を ON にしてください。",
+  "dialog.calibration.enableInput": "オーディオ入力を ON にする",
   "dialog.calibration.listening": "音声認識中です",
   "dialog.calibration.open": "開放",
   "dialog.calibration.fret": "{fret} フレット",

@@ -7,6 +7,8 @@ export const inspector = {
   "inspector.tab.sel": "選択",
   "inspector.tab.track": "トラック",
   "inspector.tab.song": "曲",
+  "inspector.sum.bar": "小節",
+  "inspector.sum.beat": "拍",
   "inspector.sum.barN": "小節 {number}",
   "inspector.sum.beatN": "拍 {number}",
   "inspector.sum.range": { other: "{count} 拍を選択" },

@@ -35,6 +35,7 @@ export const music = {
   "music.technique.tapping": "タッピング",
   "music.technique.harmonic": "ハーモニクス",
   "music.technique.ornament": "オーナメント",
+  "music.technique.trill": "トリル",
   "music.technique.bend": "ベンド",
   "music.slide.shift": "シフトスライド",
   "music.slide.legato": "レガートスライド",

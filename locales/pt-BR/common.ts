@@ -9,6 +9,7 @@ export const common = {
   "common.delete": "Excluir",
   "common.save": "Salvar",
   "common.apply": "Aplicar",
+  "common.add": "Adicionar",
   "common.none": "Nenhum",
   "common.increase": "Aumentar",
   "common.decrease": "Diminuir",

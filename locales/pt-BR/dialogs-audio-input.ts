@@ -81,7 +81,9 @@ export const audioInputDialogs = {
   "dialog.calibration.nonString": "Selecione uma faixa de cordas e depois calibre.",
   "dialog.calibration.nonStringTrack":
     "A faixa selecionada é “{name}”. Só é possível calibrar faixas de guitarra e baixo.",
+  "dialog.calibration.inputOff": "A entrada de áudio está desativada.",
   "dialog.calibration.inputOffHint": "Ative-a para que as notas da guitarra sejam lidas.",
+  "dialog.calibration.enableInput": "Ativar a entrada de áudio",
   "dialog.calibration.listening": "Ouvindo…",
   "dialog.calibration.open": "Solta",
   "dialog.calibration.fret": "Casa {fret}",

@@ -8,6 +8,8 @@ export const inspector = {
   "inspector.tab.sel": "Seleção",
   "inspector.tab.track": "Faixa",
   "inspector.tab.song": "Música",
+  "inspector.sum.bar": "Compasso",
+  "inspector.sum.beat": "Tempo",
   "inspector.sum.barN": "Compasso {number}",
   "inspector.sum.beatN": "Tempo {number}",
   "inspector.sum.range": counted("{count} tempo selecionado", "{count} tempos selecionados"),

@@ -35,6 +35,7 @@ export const music = {
   "music.technique.tapping": "Tapping",
   "music.technique.harmonic": "Harmônico",
   "music.technique.ornament": "Ornamento",
+  "music.technique.trill": "Trinado",
   "music.technique.bend": "Bend",
   "music.slide.shift": "Slide com ataque",
   "music.slide.legato": "Slide ligado",

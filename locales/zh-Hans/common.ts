@@ -9,6 +9,7 @@ export const common = {
   "common.delete": "删除",
   "common.save": "保存",
   "common.apply": "应用",
+  "common.add": "添加",
   "common.none": "无",
   "common.increase": "增加",
   "common.decrease": "减少",

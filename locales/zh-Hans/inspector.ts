@@ -7,6 +7,8 @@ export const inspector = {
   "inspector.tab.sel": "所选内容",
   "inspector.tab.track": "音轨",
   "inspector.tab.song": "乐曲",
+  "inspector.sum.bar": "小节",
+  "inspector.sum.beat": "拍",
   "inspector.sum.barN": "小节 {number}",
   "inspector.sum.beatN": "拍 {number}",
   "inspector.sum.range": { other: "已选 {count} 拍" },

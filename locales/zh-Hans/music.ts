@@ -35,6 +35,7 @@ export const music = {
   "music.technique.tapping": "点弦",
   "music.technique.harmonic": "泛音",
   "music.technique.ornament": "装饰音",
+  "music.technique.trill": "颤音",
   "music.technique.bend": "推弦",
   "music.slide.shift": "移动滑音",
   "music.slide.legato": "连奏滑音",

@@ -150,14 +150,14 @@ export function InputTrouble() {
 }
 
 /** Stands where an instrument would be heard, while audio input is off. */
-export function InputOff({ hint }: { hint?: string }) {
+export function InputOff({ dialog = "tuner", hint }: { dialog?: "tuner" | "calibration"; hint?: string }) {
   const { t } = useT();
   return (
     <div className="input-off">
-      <p>{t("dialog.tuner.inputOff")}</p>
+      <p>{t(`dialog.${dialog}.inputOff`)}</p>
       {hint && <p className="hint">{hint}</p>}
       <button type="button" className="btn-primary" onClick={enableAudioInput}>
-        {t("dialog.tuner.enableInput")}
+        {t(`dialog.${dialog}.enableInput`)}
       </button>
     </div>
   );

@@ -119,7 +119,7 @@ function StringCalibration({ getEngine, ...focused }: FocusedTrack & { getEngine
           label={t("dialog.calibration.board", { list: places.join(", ") })}
           {...marked}
         />
-        {!isEnabled && <InputOff hint={t("dialog.calibration.inputOffHint")} />}
+        {!isEnabled && <InputOff dialog="calibration" hint={t("dialog.calibration.inputOffHint")} />}
       </div>
       <InputTrouble />
       <CalibrationLedger session={session} onRedo={redo} {...marked} />
