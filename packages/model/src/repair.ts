@@ -34,19 +34,25 @@ interface RepairedSong {
 const checkOnce = remember(check);
 
 function check(song: SongModel): CheckedSong {
-  const repaired = repairSong(song);
+  let failure: unknown;
+  const repaired = repairSong(song, (error) => {
+    failure = error;
+  });
   const issues = validateSong(repaired.song);
-  return { ...repaired, issues, errors: validationErrors(issues) };
+  const errors = validationErrors(issues);
+  if (failure && errors.length === 0) console.error("[song] a sound song could not be repaired:", failure);
+  return { ...repaired, issues, errors };
 }
 
 /**
  * Corrects the damage that has an obvious safe correction and leaves the rest to validation. The same
- * song when there is none, or when it is too broken to walk.
+ * song when there is none, or when it is too broken to walk: then `onFailure` hears of that.
  */
-export function repairSong(song: SongModel): RepairedSong {
+export function repairSong(song: SongModel, onFailure?: (error: unknown) => void): RepairedSong {
   try {
     return repairSongUnchecked(song);
-  } catch {
+  } catch (error) {
+    onFailure?.(error);
     return { song, repairs: [] };
   }
 }

@@ -27,3 +27,4 @@ export { playedTime, songPerformance } from "./song-performance.ts";
 export { countInAt, graceTracksBefore, markerIndexAt, trackSoundsAt } from "./starting-point.ts";
 export { tempoAtBarStart } from "./time.ts";
 export { midiVelocity } from "./track-events.ts";
+export { UnplayableSongError } from "./unplayable.ts";

@@ -7,7 +7,7 @@ import {
   updateBeat,
   withField,
 } from "@quavrelle/model";
-import { createBeatTimes, playedTime } from "@quavrelle/sequence";
+import { createBeatTimes, playedTime, UnplayableSongError } from "@quavrelle/sequence";
 import type { Edited } from "./track-change.ts";
 
 /**
@@ -54,7 +54,8 @@ function timesOf(song: SongModel): ((address: BeatAddress) => number) | null {
   try {
     const times = createBeatTimes(song, playedTime(song));
     return (address) => 1000 * (times(address)?.start ?? 0);
-  } catch {
+  } catch (error) {
+    if (!(error instanceof UnplayableSongError)) console.error("[song] timing the beats failed:", error);
     return null;
   }
 }

@@ -40,7 +40,14 @@ function readEntries(bytes: Uint8Array, isStrict: boolean): StylesheetEntry[] {
   const reader = new ByteReader(bytes, BinaryStylesheetError);
   // A byte order mark at the start of a text is part of it.
   const decoder = new TextDecoder("utf-8", { fatal: true, ignoreBOM: true });
-  const text = (length: number, label: string): string => decoder.decode(reader.bytes(length, label));
+  const text = (length: number, label: string): string => {
+    const bytes = reader.bytes(length, label);
+    try {
+      return decoder.decode(bytes);
+    } catch {
+      return reader.fail(`${label} is no text`);
+    }
+  };
 
   const readValue = (type: (typeof TYPES)[number], label: string): StylesheetValue => {
     switch (type) {

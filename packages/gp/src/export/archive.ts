@@ -16,6 +16,7 @@ import {
   encodePartConfiguration,
 } from "../archive/configurations.ts";
 import { decodeBinaryStylesheetEntries, encodeBinaryStylesheetEntries } from "../archive/stylesheet.ts";
+import { GpError } from "../errors.ts";
 import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
 import { withChild } from "./fields.ts";
@@ -181,7 +182,8 @@ function writeSideEntries(
 function decodeOrNull<Value>(decode: () => Value): Value | null {
   try {
     return decode();
-  } catch {
+  } catch (error) {
+    if (!(error instanceof GpError)) console.error("[gp] reading an entry failed:", error);
     return null;
   }
 }

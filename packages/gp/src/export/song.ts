@@ -9,7 +9,7 @@ import {
   transposeKey,
   WarningCollector,
 } from "@quavrelle/model";
-import { playedBars } from "@quavrelle/sequence";
+import { playedBars, UnplayableSongError } from "@quavrelle/sequence";
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childrenByName, childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
@@ -86,7 +86,8 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
 function playedIn(song: SongModel): readonly number[] {
   try {
     return playedBars(song);
-  } catch {
+  } catch (error) {
+    if (!(error instanceof UnplayableSongError)) console.error("[gp] unfolding the song failed:", error);
     return [...song.masterBars.keys()];
   }
 }
