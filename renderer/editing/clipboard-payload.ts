@@ -1,15 +1,19 @@
 import {
   type BarModel,
   type BeatModel,
-  barCapacities,
   beatsInRange,
   COUNT_LIMIT,
+  createRestBar,
   type EditState,
   isCollapsed,
   isIntegerInRange,
+  isNumberInRange,
   isPercussionNote,
   isPitchedNote,
+  isPlainRest,
   isRecord,
+  isWholeRest,
+  MAX_VOICES,
   type NoteModel,
   normalizeRange,
   resolveTimeSignatures,
@@ -21,12 +25,16 @@ import {
   type TrackModel,
   toMainBeat,
   trackKind,
+  tupletAt,
+  type VoiceModel,
   validateSong,
   validationErrors,
   voiceAt,
   voiceTotalTicks,
+  withField,
 } from "@quavrelle/model";
-import { restsToFollow } from "./rests.ts";
+import { restsToFollow, toRestBeat } from "./rests.ts";
+import { createCapacityResolver } from "./steps.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {
@@ -38,9 +46,22 @@ export interface BeatClipboardPayload {
   readonly sourceArticulations?: readonly SourceArticulation[];
   /** The open strings that copied tablature is for. */
   readonly sourceTuning?: readonly number[];
+  /** How the source sounds its notes, and writes them: missing where it does neither at another pitch. */
+  readonly sourceTransposition?: number;
+  readonly sourceDisplayTransposition?: number;
   readonly beats: readonly BeatModel[];
-  /** Whole bars also bring the beats of each of their voices, none where a voice is silent. */
-  readonly voices?: readonly (readonly BeatModel[])[];
+  /** The rests that put what follows them on a beat, where the copied ones begin within a tuplet and go on behind it. */
+  readonly restsAhead?: readonly BeatModel[];
+  /** The same beats bar by bar, when they begin with one; whole bars also bring those of the other voices. */
+  readonly bars?: readonly CopiedBar[];
+}
+
+export interface CopiedBar {
+  /** How long its metre makes it; missing when only a part of it was copied, or when it isn't full. */
+  readonly ticks?: number;
+  readonly isAnacrusis?: true;
+  /** The beats of each voice; none where one is silent or wasn't copied. */
+  readonly voices: readonly (readonly BeatModel[])[];
 }
 
 const KIND = "quavrelle-beats";
@@ -57,31 +78,43 @@ export function extractBeats(model: SongModel, selection: Selection): BeatClipbo
   const sourceTimeSignature = first && resolveTimeSignatures(model.masterBars)[first.barIndex];
   if (!track || !sourceTimeSignature) return null;
   const kit = trackKind(track) === "percussion" ? track.percussionArticulations : undefined;
-  const selections = selectedVoices({ model, selection });
-  const voices = Array.from(
-    { length: Math.max(...selections.map(({ focus }) => focus.voiceIndex)) + 1 },
-    (_, voiceIndex) => {
-      const selected = selections.find(({ focus }) => focus.voiceIndex === voiceIndex);
-      return selected ? beatsWithGaps(model, selected) : [];
-    },
-  );
+  const bars = copiedBars({ model, selection });
+  const beats = beatsInTime(bars, first.voiceIndex);
+  const restsAhead = restsBefore(voiceAt(model, first)!, first.beatIndex, beats);
   return {
     kind: KIND,
     formatVersion: 1,
     sourceTimeSignature,
     ...(kit && { sourceArticulations: kit.map(({ id, outputMidiNumber }) => ({ id, outputMidiNumber })) }),
     ...(trackKind(track) === "strings" && { sourceTuning: track.tuning }),
-    beats: voices[first.voiceIndex]!,
-    ...(selections.length > 1 && { voices }),
+    ...(track.transposition && { sourceTransposition: track.transposition }),
+    ...(track.displayTransposition && { sourceDisplayTransposition: track.displayTransposition }),
+    beats,
+    ...(restsAhead.length > 0 && { restsAhead }),
+    ...(first.beatIndex === 0 && !isCollapsed(selection) && { bars }),
   };
 }
 
-/** The selection, and where it covers whole bars, also what it is in every other voice that has notes there. */
+/** Rests for what stands before the beat in its tuplet; none when all that is copied belongs to that. */
+function restsBefore(
+  voice: VoiceModel,
+  beatIndex: number,
+  copied: readonly BeatModel[],
+): readonly BeatModel[] {
+  const tuplet = tupletAt(voice, beatIndex);
+  const before = tuplet.filter((index) => index < beatIndex);
+  return copied.length > tuplet.length - before.length
+    ? before.map((index) => withField(toRestBeat(voice.beats[index]!), "dynamics", null))
+    : [];
+}
+
+/** The selection, and where the main voice is selected in whole bars, also what it is in every other voice with notes there. */
 export function selectedVoices({ model, selection }: EditState): readonly Selection[] {
   const { voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
   const end = { ...toMainBeat(selection.focus), barIndex: endBarIndex, beatIndex: Number.POSITIVE_INFINITY };
   const lastBeatIndex = (voiceAt(model, end)?.beats.length ?? 0) - 1;
-  if (isCollapsed(selection) || startBeatIndex > 0 || endBeatIndex < lastBeatIndex) return [selection];
+  const isWholeBars = !isCollapsed(selection) && startBeatIndex === 0 && endBeatIndex >= lastBeatIndex;
+  if (voiceIndex > 0 || !isWholeBars) return [selection];
   const others = new Set(
     heardBars(model, selection).flatMap(({ voices }) =>
       [...voices.keys()].filter((index) => voices[index]!.beats.some(({ notes }) => notes.length > 0)),
@@ -106,25 +139,46 @@ function heardBars({ tracks }: SongModel, selection: Selection): readonly BarMod
     .slice(startBarIndex, endBarIndex + 1)
     .map((_, index) => bars[simileSourceBarIndex(bars, startBarIndex + index)]!);
 }
-
 /** The selected beats, with rests for what a bar lacks, so that those behind it keep their distance. */
-function beatsWithGaps(model: SongModel, selection: Selection): readonly BeatModel[] {
-  const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } =
-    normalizeRange(selection);
-  const capacities = barCapacities(model);
-  return heardBars(model, selection).flatMap((bar, index) => {
-    const { voices } = bar;
-    const own = voices[voiceIndex]?.beats ?? [];
+function copiedBars(state: EditState): readonly CopiedBar[] {
+  const { model, selection } = state;
+  const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBeatIndex } = normalizeRange(selection);
+  const selected = selectedVoices(state).map(({ focus }) => focus.voiceIndex);
+  const ticksOf = createCapacityResolver(model);
+  const heard = heardBars(model, selection);
+  return heard.map((bar, index): CopiedBar => {
     const barIndex = startBarIndex + index;
-    const isLast = barIndex === endBarIndex;
     const isRepeat = bar !== model.tracks[trackIndex]!.bars[barIndex];
-    const [start, end] = [index === 0 ? startBeatIndex : 0, isLast ? endBeatIndex + 1 : undefined];
-    const beats = isRepeat ? own : own.slice(start, end);
-    const length = capacities[barIndex] ?? Math.max(...voices.map(voiceTotalTicks));
-    const missing = length - voiceTotalTicks({ beats: own });
-    return isLast || missing <= TICK_TOLERANCE ? beats : [...beats, ...restsToFollow(own, missing)];
+    const isLast = index === heard.length - 1;
+    const start = index > 0 || isRepeat ? 0 : startBeatIndex;
+    const end = isLast && !isRepeat ? endBeatIndex + 1 : Number.POSITIVE_INFINITY;
+    const ticks = ticksOf(barIndex);
+    const beatsOf = (voice: number) => bar.voices[voice]?.beats ?? [];
+    const missingIn = (beats: readonly BeatModel[]) => ticks - voiceTotalTicks({ beats });
+    const own = beatsOf(voiceIndex);
+    const isWhole = !isLast || (end >= own.length && missingIn(own) <= TICK_TOLERANCE);
+    return {
+      ...(isWhole && { ticks }),
+      ...(model.masterBars[barIndex]?.isAnacrusis && { isAnacrusis: true }),
+      voices: Array.from({ length: Math.max(...selected) + 1 }, (_, voice) => {
+        if (!selected.includes(voice)) return [];
+        const beats = beatsOf(voice);
+        const isShort = isWhole && missingIn(beats) > TICK_TOLERANCE;
+        return [...beats.slice(start, end), ...(isShort ? restsToFollow(beats, missingIn(beats)) : [])];
+      }),
+    };
   });
 }
+
+/** What one voice of the bars plays from the first to the last. */
+export const beatsInTime = (bars: readonly CopiedBar[], voiceIndex: number): readonly BeatModel[] =>
+  bars.flatMap(({ voices, ticks }) => restsInTime(voices[voiceIndex] ?? [], ticks));
+
+/** A whole rest stands for bars of every length: these are the rests that last as long as the bar does. */
+export const restsInTime = (beats: readonly BeatModel[], ticks: number | undefined): readonly BeatModel[] =>
+  isWholeRest({ beats }) && ticks !== undefined && voiceTotalTicks({ beats }) !== ticks
+    ? createRestBar(ticks).voices[0]!.beats
+    : beats;
 
 /**
  * Reads text from the clipboard: the copied beats with everything that a song may hold, or null when it is not
@@ -138,8 +192,12 @@ export function parsePayload(text: string): BeatClipboardPayload | null {
     const payload: unknown = JSON.parse(text, withoutImportedStems);
     if (!isPayload(payload)) return null;
     const beats = soundBeats(payload.beats);
-    const voices = payload.voices?.map((voice) => soundBeats(voice) ?? []);
-    return beats && { ...payload, beats, ...(voices && { voices }) };
+    const restsAhead = payload.restsAhead && soundBeats(payload.restsAhead)?.filter(isPlainRest);
+    const bars = payload.bars?.map(({ voices, ...bar }) => ({
+      ...bar,
+      voices: voices.map((voice) => soundBeats(voice) ?? []),
+    }));
+    return beats && { ...payload, beats, ...(restsAhead && { restsAhead }), ...(bars && { bars }) };
   } catch {
     return null;
   }
@@ -152,17 +210,27 @@ const withoutImportedStems = (name: string, value: unknown): unknown =>
 /** Whether all but the beats is what copying writes. */
 function isPayload(value: unknown): value is BeatClipboardPayload {
   if (!isRecord(value) || value.kind !== KIND || value.formatVersion !== 1) return false;
-  const { sourceTimeSignature: signature, sourceArticulations: kit, sourceTuning, beats, voices } = value;
+  const { sourceTimeSignature: signature, sourceArticulations: kit, sourceTuning, beats } = value;
+  const { sourceTransposition = 0, sourceDisplayTransposition = 0, restsAhead = [], bars = [] } = value;
   return (
     isRecord(signature) &&
     isIntegerInRange(signature.numerator, 1) &&
     isIntegerInRange(signature.denominator, 1) &&
     (kit === undefined || (Array.isArray(kit) && kit.every(isDrum))) &&
     (sourceTuning === undefined || (Array.isArray(sourceTuning) && sourceTuning.every(Number.isInteger))) &&
-    Array.isArray(beats) &&
-    (voices === undefined || (Array.isArray(voices) && voices.every(Array.isArray)))
+    [sourceTransposition, sourceDisplayTransposition].every(Number.isInteger) &&
+    [beats, restsAhead].every(Array.isArray) &&
+    Array.isArray(bars) &&
+    bars.every(isCopiedBar)
   );
 }
+
+const isCopiedBar = (value: unknown): boolean =>
+  isRecord(value) &&
+  (value.ticks === undefined || isNumberInRange(value.ticks, 1)) &&
+  Array.isArray(value.voices) &&
+  value.voices.length <= MAX_VOICES &&
+  value.voices.every(Array.isArray);
 
 const isDrum = (value: unknown): boolean =>
   isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);

@@ -13,7 +13,8 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats, parsePayload } from "./clipboard-payload.ts";
-import { notesWithoutString, pasteBeats } from "./paste.ts";
+import { notesWithoutString } from "./copied-notes.ts";
+import { pasteBeats } from "./paste.ts";
 import { edited } from "./testing/edited.ts";
 
 const copyOf = (model: SongModel, from = at(0), to: CursorPosition = from): string =>
@@ -128,15 +129,9 @@ test.each([
     "3(e e e@1:1 e e re) h",
     at(0, 4),
   ],
-  [
-    "unless plain beats follow it",
-    "3(q@1:1 e) q",
-    "3(e e e) q h",
-    at(0, 1),
-    "3(e re re) 3(q@1:1 e) q rq",
-    at(0, 5),
-  ],
-  ["one that beats part, too", "q@1:1", "3(e e e) q h", at(0, 1), "3(e re re) q@1:1 h", at(0, 3)],
+  ["unless plain beats follow it", "3(q@1:1 e) q", "3(e e e) q h", at(0, 1), "3(q@1:1 e) q h", at(0, 2)],
+  ["what doesn't go on with a triplet", "q@1:1", "q 3(e e e) h", at(0, 2), "q q@1:1 h", at(0, 1)],
+  ["and leaves nothing of it", "e@1:1", "q 3(e e e) h", at(0, 3), "q e@1:1 re h", at(0, 1)],
   ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
   [
     "of a drum the stroke stays",
@@ -168,8 +163,8 @@ test.each([
     "w@1:1 w@1:2",
     "q q h / w",
     at(0, 0, 0, 1),
-    "q q h / w@1:1 | rw / w@1:2",
-    at(1, 0, 0, 1),
+    "q q h / w@1:1 w@1:2",
+    at(0, 1, 0, 1),
   ],
   ["behind the last beat goes on in the next bar", "q@1:1", "w | h h", at(0, 1), "w | q@1:1 rq h", at(1)],
 ])("pasting: %s", (_, copied, before, position, after, cursor) => {
@@ -214,6 +209,29 @@ test("tablature stays as it is on a guitar that is tuned a fourth lower", () => 
   const baritone = withFields(song("q"), { "tracks[0].tuning": [35, 40, 45, 50, 54, 59] });
   const result = pasted(copyOf(song("q@1:5,6:3")), baritone)!;
   expect(result.model.tracks[0]!.bars).toEqual(song("q@1:5,6:3").tracks[0]!.bars);
+});
+
+const tuned = (text: string, fields: object): SongModel =>
+  withFields(song(text), { "tracks[0]": { ...song(text).tracks[0], ...fields } });
+
+test("keyboard notes sound where they are pasted as they did, frets stay frets", () => {
+  const lower = { transposition: 2 };
+  const keys = pasted(copyOf(tuned("piano: q@C4,E4", lower)), song("piano: q"))!;
+  expect(keys.model).toEqual(song("piano: q@A#3,D4"));
+  expect(pasted(copyOf(keys.model), tuned("piano: q", lower))?.model).toEqual(tuned("piano: q@C4,E4", lower));
+  expect(pasted(copyOf(tuned("q@3:5", lower)), song("q"))?.model).toEqual(song("q@3:5"));
+});
+
+test.each([
+  ["stay behind where notes are written at another pitch", -2, undefined],
+  ["come along an octave away", -12, { name: "Am" }],
+])("chord names %s", (_, displayTransposition, chord) => {
+  const melody = withFields(song("piano: q@A4"), {
+    "tracks[0].bars[0].voices[0].beats[0].chord": { name: "Am" },
+  });
+  const beat = getBeat(pasted(copyOf(melody), tuned("piano: q", { displayTransposition }))!.model, at(0));
+  expect(beat?.notes).toEqual(getBeat(melody, at(0))?.notes);
+  expect(beat?.chord).toEqual(chord);
 });
 
 test.each([

@@ -157,6 +157,10 @@ export function restsLasting(ticks: number, tuplet?: Tuplet): readonly BeatModel
   return tuplet ? rests.map((rest) => ({ ...rest, tuplet: { ...tuplet } })) : rests;
 }
 
+/** A rest as long and as loud as the beat, with nothing else of it. */
+export const toRestBeat = ({ duration, dots, tuplet, dynamics }: BeatModel): BeatModel =>
+  compact<BeatModel>({ duration, dots, tuplet, dynamics, isRest: true, notes: [] });
+
 /*
  * Tuplets that rests make whole.
  */

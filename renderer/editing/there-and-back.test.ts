@@ -1,4 +1,4 @@
-import { collapseTo, type EditCommand, type Selection, type SongModel } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type Selection, type SongModel, voiceAt } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
@@ -72,11 +72,41 @@ test.each([
   expect(edited(before, place, isCut ? [clearBeats(), paste] : [paste])).toEqual(before);
 });
 
-test("the end of a triplet and what follows leaves no gap where it is pasted", () => {
+test("what is copied from within a triplet on stays on the beats that it was on", () => {
   const before = song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q q q");
   const copied = extractBeats(song("3(e@3:1 e@3:2 e@3:3) q@3:4 h"), range(2, 3))!;
   const after = edited(before, collapseTo(at(1, 2)), [pasteBeats(copied)]);
-  expect(after).toEqual(song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q 3(e@3:3) q@3:4 3(re re)"));
+  expect(after).toEqual(song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q 3(re re e@3:3) q@3:4"));
+});
+
+const bar = "q@3:1 q@3:2 q@3:3 q@3:4";
+
+test.each([
+  ["one that holds too much", `${bar} q@3:6 | w@3:7`, "rw | rw", `${bar} q@3:6 | w@3:7`],
+  ["with a second voice that does", `w@3:7 / ${bar} q@3:6 | w`, "rw | rw", `w@3:7 / ${bar} q@3:6 | w`],
+  ["those of another metre", "3/4 h.@3:1 | h.@3:2", `4/4 ${bar} | ${bar}`, "4/4 h.@3:1 rq | h.@3:2 rq"],
+  ["silent ones", "3/4 rw | h.@3:2", "3/4 rh. | 4/4 rw", "3/4 rw | 4/4 h.@3:2 rq"],
+  ["a pickup before its bar", "+isAnacrusis q@3:1 | w@3:2", "rw | rw", "rh rq q@3:1 | w@3:2"],
+  [
+    "a cadenza in free time",
+    "+isFreeTime w@3:1 w@3:2 | w",
+    "+isFreeTime rw | rw",
+    "+isFreeTime w@3:1 w@3:2 | w",
+  ],
+  [
+    "but not where one is longer",
+    `${bar} | w`,
+    `3/4 rh. | rh. | rh.`,
+    "3/4 q@3:1 q@3:2 q@3:3 | q@3:4 h~ | ~h rq",
+  ],
+])("copied bars stay bars: %s", (_, copied, there, after) => {
+  const before = song(`${copied} | ${there} | 4/4 w@3:9`);
+  const last = voiceAt(before, at(1))!.beats.length - 1;
+  const paste = pasteBeats(extractBeats(before, { anchor: at(0), focus: at(1, last) })!);
+  for (const options of [undefined, reflow])
+    expect(edited(before, collapseTo(at(2)), [paste], options)).toEqual(
+      song(`${copied} | ${after} | 4/4 w@3:9`),
+    );
 });
 
 test("a copied bar that isn't full keeps its length", () => {
@@ -116,8 +146,11 @@ test("a bar that repeats another is copied with the music that it plays", () => 
   );
 });
 
-test("whole bars are cut with all their voices, a part of a bar in one", () => {
+test("whole bars are cut with all their voices, a part of a bar or a further voice alone", () => {
   const written = "q q q q / h@3:1 h";
+  const lower = { anchor: at(0, 0, 0, 1), focus: at(0, 1, 0, 1) };
+  expect(edited(song(written), lower, [clearBeats()])).toEqual(song("q q q q / rh rh"));
+  expect(extractBeats(song(written), lower)?.bars?.[0]?.voices[0]).toEqual([]);
   expect(edited(song(written), range(0, 3), [clearBeats()])).toEqual(song("rq rq rq rq / rh rh"));
   expect(edited(song(written), range(0, 2), [clearBeats()])).toEqual(song("rq rq rq q / h@3:1 h"));
 });

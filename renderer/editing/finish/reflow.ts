@@ -40,7 +40,7 @@ import { withSlideOut } from "../techniques.ts";
  */
 export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: ReflowOptions): EditedSong {
   const { model, selection } = edited;
-  if (!options.pushOverflow && !options.fillShortage) return { model, selection };
+  if (edited.keepsBars || (!options.pushOverflow && !options.fillShortage)) return { model, selection };
   const { trackIndex, voiceIndex } = selection.focus;
   const beats: BeatSplice[] = [];
   const changed = changedBars(before, edited, trackIndex, voiceIndex);
@@ -67,7 +67,7 @@ export interface ReflowOptions {
   readonly fillShortage: boolean;
 }
 
-export type EditedSong = Pick<CommandResult, "model" | "selection" | "change">;
+export type EditedSong = Pick<CommandResult, "model" | "selection" | "change" | "keepsBars">;
 
 /** The bars in which an edit made a voice longer or shorter, in ascending order, each with the beats that it had there. */
 function changedBars(

@@ -34,7 +34,9 @@ const payload = fc
       formatVersion: 1,
       sourceTimeSignature,
       beats,
-      ...(isWholeBars && { voices: [beats, beats.toReversed()] }),
+      ...(isWholeBars && {
+        bars: [{ ticks: 1920, voices: [beats, beats.toReversed()] }, { voices: [beats] }],
+      }),
     };
   });
 

@@ -22,6 +22,8 @@ export interface CommandResult extends EditState {
   readonly coalesceKey?: string;
   /** Told by every edit that moves tracks, bars or beats, or puts others in their place. */
   readonly change?: SongChange;
+  /** Told by an edit whose bars are as long as they should be, whatever their metre: reflow leaves them alone. */
+  readonly keepsBars?: boolean;
 }
 
 /**

@@ -1,0 +1,164 @@
+import {
+  type BeatModel,
+  compact,
+  type GraceNoteModel,
+  graceStepsOf,
+  isIntegerInRange,
+  mapGraceStepNotes,
+  midiNumberOf,
+  type NoteModel,
+  type PercussionArticulation,
+  type PitchedNoteModel,
+  pitchClass,
+  pitchOfMidi,
+  type TrackModel,
+  trackKind,
+  withField,
+} from "@quavrelle/model";
+import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
+import { toRestBeat } from "./rests.ts";
+
+/*
+ * What of copied beats a track can hold: each string, key and drum finds its own there.
+ */
+
+/**
+ * The copy as the track can hold it, grace notes included: without notes on strings that it lacks, on keys that sound the same,
+ * and with its own kit's drums. Chord names stay behind where notes are written at another pitch. Null when the notes are of
+ * another kind or a drum is missing.
+ */
+export function copyForTrack(copy: BeatClipboardPayload, track: TrackModel): BeatClipboardPayload | null {
+  const held = beatFitter(copy, track);
+  const fitted = new Map(beatsOf(copy).map((beat) => [beat, held(beat)]));
+  if ([...fitted.values()].includes(null)) return null;
+  const isWrittenAlike =
+    pitchClass(copy.sourceDisplayTransposition ?? 0) === pitchClass(track.displayTransposition ?? 0);
+  const inTrack = (beats: readonly BeatModel[]) =>
+    beats.map((beat) => (isWrittenAlike ? fitted.get(beat)! : withField(fitted.get(beat)!, "chord", null)));
+  const { bars } = copy;
+  return {
+    ...copy,
+    beats: inTrack(copy.beats),
+    ...(bars && { bars: bars.map((bar) => ({ ...bar, voices: bar.voices.map(inTrack) })) }),
+  };
+}
+
+const beatsOf = ({ beats, bars = [] }: BeatClipboardPayload): readonly BeatModel[] => [
+  ...beats,
+  ...bars.flatMap(({ voices }) => voices.flat()),
+];
+
+/** What becomes of a copied beat on the track; null when that cannot hold it. */
+function beatFitter(
+  { sourceArticulations, sourceTuning, sourceTransposition = 0 }: BeatClipboardPayload,
+  track: TrackModel,
+): (beat: BeatModel) => BeatModel | null {
+  const kind = trackKind(track);
+  if (kind === "percussion") {
+    const indexOf = drumFinder(sourceArticulations, track.percussionArticulations ?? []);
+    return (beat) => withDrums(beat, indexOf);
+  }
+  const [key, noteOn] =
+    kind === "strings"
+      ? (["string", noteOnString(stringFinder(sourceTuning, track.tuning!))] as const)
+      : (["octave", noteOnKey((track.transposition ?? 0) - sourceTransposition)] as const);
+  return (beat) => (notesOf(beat).every((note) => key in note) ? withNotes(beat, noteOn) : null);
+}
+
+const notesOf = ({ notes, grace }: BeatModel): readonly AnyNote[] => [
+  ...notes,
+  ...graceStepsOf(grace).flat(),
+];
+
+type AnyNote = NoteModel | GraceNoteModel;
+
+/** The beat with other notes, or without those that become none; a rest when none is left. */
+function withNotes(beat: BeatModel, change: <Note extends AnyNote>(note: Note) => Note | null): BeatModel {
+  const changed = <Note extends AnyNote>(notes: readonly Note[]) =>
+    notes.flatMap((note) => change(note) ?? []);
+  const notes = changed(beat.notes);
+  if (notes.length === 0 && beat.notes.length > 0) return toRestBeat(beat);
+  return compact<BeatModel>({ ...beat, notes, grace: beat.grace && mapGraceStepNotes(beat.grace, changed) });
+}
+
+/*
+ * Strings and keys.
+ */
+
+const noteOnString =
+  (stringOn: StringFinder) =>
+  <Note extends AnyNote>(note: Note): Note | null => {
+    const string = stringOn(note.string!);
+    return string === null ? null : { ...note, string };
+  };
+
+/** Tracks may sound their keys at another pitch: so many semitones higher it is the same one. */
+const noteOnKey =
+  (semitones: number) =>
+  <Note extends AnyNote>(note: Note): Note | null => {
+    if (semitones === 0) return note;
+    const midi = midiNumberOf(note) + semitones;
+    if (!isIntegerInRange(midi, 0, 127)) return null;
+    // A file's spelling was for the old pitch.
+    return withField({ ...(note as PitchedNoteModel), ...pitchOfMidi(midi) }, "accidental", null) as Note;
+  };
+
+/** How many of the copied notes are on strings that the track lacks. */
+export function notesWithoutString(copy: BeatClipboardPayload, track?: TrackModel): "none" | "some" | "all" {
+  const stringOn = stringFinder(copy.sourceTuning, track?.tuning ?? []);
+  const strings = beatsOf(copy)
+    .flatMap(notesOf)
+    .map(({ string }) => string);
+  const lacking = strings.filter((string) => string !== undefined && stringOn(string) === null);
+  if (lacking.length === 0) return "none";
+  return lacking.length < strings.length ? "some" : "all";
+}
+
+/**
+ * Where the track has a copied string; null when it lacks it. Strings count from the highest. But where an instrument has
+ * more or fewer, and most of them elsewhere, each goes to its namesake: a riff on a guitar's low strings to the same ones
+ * of a bass.
+ */
+function stringFinder(source: readonly number[] = [], tuning: readonly number[]): StringFinder {
+  const from = source.map(pitchClass).reverse();
+  const to = tuning.map(pitchClass).reverse();
+  const sharedAt = (shift: number) => from.filter((note, index) => note === to[index + shift]).length;
+  const shifts = [...to.keys(), ...from.map((_, index) => -index)];
+  const isShared = (shift: number) => 2 * sharedAt(shift) > Math.min(from.length, to.length);
+  const shift = from.length === to.length ? 0 : (shifts.find(isShared) ?? 0);
+  return (string) => (to[string - 1 + shift] === undefined ? null : string + shift);
+}
+
+type StringFinder = (string: number) => number | null;
+
+/*
+ * Drums.
+ */
+
+/** Null when one is missing, or two would be the same. */
+function withDrums(beat: BeatModel, indexOf: (articulation: number) => number): BeatModel | null {
+  const found = withNotes(beat, (note) => ({ ...note, articulation: indexOf(note.articulation ?? -1) }));
+  const drums = new Set(found.notes.map((note) => note.articulation));
+  const isMissing = notesOf(found).some((note) => note.articulation === -1);
+  return isMissing || drums.size < found.notes.length ? null : found;
+}
+
+/**
+ * Where the track's kit has the drum that a copied index means, or −1. Drums are the same by id, the last
+ * one where a kit repeats it; within one kit every index means itself.
+ */
+function drumFinder(
+  source: readonly SourceArticulation[] | undefined,
+  kit: readonly PercussionArticulation[],
+): (articulation: number) => number {
+  if (!source || isSameKit(source, kit)) return (articulation) => (kit[articulation] ? articulation : -1);
+  const lastWinsIndexById = new Map(kit.map(({ id }, index) => [id, index]));
+  return (articulation) => lastWinsIndexById.get(source[articulation]?.id ?? Number.NaN) ?? -1;
+}
+
+const isSameKit = (a: readonly SourceArticulation[], b: readonly SourceArticulation[]): boolean =>
+  a.length === b.length &&
+  a.every(({ id, outputMidiNumber }, at) => {
+    const other = b[at];
+    return id === other?.id && outputMidiNumber === other.outputMidiNumber;
+  });
