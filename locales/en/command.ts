@@ -50,7 +50,6 @@ export const command = {
   "command.slashed": "Slash Notation",
   "command.fade": "Fade",
   "command.crescendo": "Dynamic Change",
-  "command.createVoice": "Add Voice",
   "command.wah": "Wah",
   "command.golpe": "Golpe",
   "command.rasgueado": "Rasgueado",

@@ -138,6 +138,13 @@ test("a held key that empties a second voice leaves the first alone", async () =
   expect(bar!.voices.map(({ beats }) => beats.length)).toEqual([3]);
 });
 
+test("a held key that began at a rest takes the rests of its bar, and no note", async () => {
+  scoreStore.replaceDocument(song("q re re rq | re q"));
+  scoreStore.setSelection(collapseTo(at(0, 1)));
+  await userEvent.keyboard("{Control>}{Delete>6/}{/Control}");
+  expect(scoreStore.getState().model).toEqual(song("q | re q"));
+});
+
 test("a key that can't move the cursor any further lets go of the selection, and shows the cursor", async () => {
   const scrollToAddress = vi.fn();
   windowStore.setState({ scoreView: { scrollToAddress } as never });

@@ -1,5 +1,5 @@
 import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
-import { collapseTo, isCollapsed, MAX_FRET } from "@quavrelle/model";
+import { collapseTo, getBeat, isCollapsed, MAX_FRET } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { useStore } from "zustand";
 import {
@@ -59,8 +59,8 @@ export function KeyboardController({
   onFretBufferChange,
 }: KeyboardControllerProps): null {
   const reportFretBuffer = useEffectEvent(onFretBufferChange);
-  /** The voice in which the key went down that is held now. */
-  const heldIn = useRef(0);
+  /** The bar in which the key went down that is held now, if that was at a rest. */
+  const restsOf = useRef<number | null>(null);
 
   const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry) => {
     if (isDialogOpen || isForOthers(event)) return;
@@ -85,11 +85,10 @@ export function KeyboardController({
     event.preventDefault();
     const { action } = resolved.binding;
     if (event.repeat && action.kind !== "nav" && !isRepeated(action.id)) return;
-    const { voiceIndex } = scoreStore.getState().selection.focus;
-    if (!event.repeat) heldIn.current = voiceIndex;
-    // A second voice goes with its last beat, and the cursor stands in the first: that shall not be emptied as well.
-    else if (voiceIndex !== heldIn.current && action.kind !== "nav" && action.id === "note.deleteBeat")
-      return;
+    const restAt = barOfRestAtCursor();
+    if (!event.repeat) restsOf.current = restAt;
+    // Whoever clears the rests of a bar loses no notes by holding the key too long.
+    else if (isDeletingBeats(action) && restsOf.current !== null && restAt !== restsOf.current) return;
     frets.clear();
     run(resolved, onAppAction);
   });
@@ -115,6 +114,15 @@ export function KeyboardController({
 
   return null;
 }
+
+/** Null at a note. */
+function barOfRestAtCursor(): number | null {
+  const { model, selection } = scoreStore.getState();
+  return getBeat(model, selection.focus)?.isRest ? selection.focus.barIndex : null;
+}
+
+const isDeletingBeats = (action: KeyAction): boolean =>
+  action.kind !== "nav" && action.id === "note.deleteBeat";
 
 function isFretAtCursor(fret: number): boolean {
   const { model, selection } = scoreStore.getState();

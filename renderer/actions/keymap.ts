@@ -11,7 +11,6 @@ import { type EditCommand, remember, type Selection, type SongModel } from "@qua
 import {
   advanceCursorAppend,
   advanceCursorMove,
-  createVoice,
   moveBar,
   moveHorizontal,
   moveString,
@@ -61,8 +60,8 @@ const MOVES: Keymap = [
   ),
   move("key.nav.stringUp", "ArrowUp", (song, at) => moveString(song, at, -1), false),
   move("key.nav.stringDown", "ArrowDown", (song, at) => moveString(song, at, 1), false),
-  move("key.nav.switchVoice", "Alt+ArrowUp", switchVoice, false, createVoice),
-  move("key.nav.switchVoice", "Alt+ArrowDown", switchVoice, false, createVoice),
+  move("key.nav.switchVoice", "Alt+ArrowUp", switchVoice, false),
+  move("key.nav.switchVoice", "Alt+ArrowDown", switchVoice, false),
   move("key.nav.nextBar", "Tab", (song, at, extend) => moveBar(song, at, 1, extend)),
   move("key.nav.prevBar", "Shift+Tab", (song, at) => moveBar(song, at, -1), false),
 ];

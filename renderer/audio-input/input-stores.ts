@@ -12,7 +12,7 @@ export interface CaptureFields {
 }
 
 /** Why a played note was not written. */
-export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange" | "noBeat";
+export type CaptureRejection = "inputOff" | "playing" | "dialog" | "nonString" | "outOfRange";
 
 /** A played note that was written into the score; `at` in seconds on the audio clock. */
 interface CapturedNote {

@@ -36,13 +36,13 @@ test.each<[string, EditCommand, number, string, string]>([
 
 test("the only bar stays", () => expect(edited(song("w"), at(0), deleteBar())).toBeNull());
 
-test("the cursor goes to the new bar, and from a deleted one to its successor or the new last", () => {
+test("the cursor goes to the new bar in its voice, and from a deleted one to its successor or the new last", () => {
   const places = song("q q q q / h h | w | w");
   expect(edited(places, { ...at(0, 3, 0, 1), string: 4 }, insertBar())?.selection.focus).toEqual({
-    ...at(1),
+    ...at(1, 0, 0, 1),
     string: 4,
   });
-  expect(edited(places, at(0, 2, 0, 1), deleteBar())?.selection.focus).toEqual(at(0));
+  expect(edited(places, at(0, 1, 0, 1), deleteBar())?.selection.focus).toEqual(at(0, 0, 0, 1));
   expect(edited(places, at(2), deleteBar())?.selection.focus).toEqual(at(1));
 });
 

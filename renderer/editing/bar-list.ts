@@ -26,6 +26,7 @@ import {
   type TempoChange,
   type TrackModel,
   timeSignatureAt,
+  toMainBeat,
   updateTrackGroup,
   withField,
 } from "@quavrelle/model";
@@ -37,13 +38,12 @@ import { createCapacityResolver, masterBarAtFocus } from "./steps.ts";
  * Bars come and go. What begins in a bar and holds on belongs to the music behind it, and is handed on.
  */
 
-/** Adds a bar of rests after the one under the cursor, in all tracks, and goes there. */
+/** Adds a bar of rests after the one under the cursor, in all tracks, and goes there in its voice. */
 export const insertBar = (): EditCommand => (state) => {
   const { model, selection } = state;
   const focused = masterBarAtFocus(state);
   const signature = focused && timeSignatureAt(model.masterBars, focused.barIndex);
   if (!signature) return null;
-  const { trackIndex, string } = selection.focus;
   const barIndex = focused.barIndex + 1;
   const capacity = barCapacityTicks(signature);
   const masterBars = insertAt(model.masterBars, barIndex, followingMasterBar(model.masterBars, barIndex));
@@ -59,7 +59,7 @@ export const insertBar = (): EditCommand => (state) => {
     model: mapAllSystemBreaks({ ...model, masterBars, tracks }, (breaks) =>
       shiftSystemBreaksForInsert(breaks, barIndex, masterBars.length),
     ),
-    selection: collapseTo({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0, string }),
+    selection: collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex: 0 }),
     label: "command.insertBar",
     change: { bars: { at: barIndex, removed: 0, added: 1 } },
   };

@@ -83,8 +83,8 @@ test.each<[string, string, Selection, EditCommand, string | null, number]>([
 
 test("a rest is inserted: a voice without beats gets a quarter", () => {
   const emptyVoice: Selection = { anchor: at(0, 0, 0, 1), focus: at(0, 0, 0, 1) };
-  expect(edited("w /", emptyVoice, insertBeat())?.model).toStrictEqual(song("w / rq"));
-  expect(edited("w", emptyVoice, insertBeat())).toBeNull();
+  for (const text of ["w /", "w"])
+    expect(edited(text, emptyVoice, insertBeat())?.model).toStrictEqual(song("w / rq"));
 });
 
 test.each<[string, string, Selection, string | null, ReturnType<typeof at>]>([
@@ -98,6 +98,15 @@ test.each<[string, string, Selection, string | null, ReturnType<typeof at>]>([
   expect(result?.model ?? null).toStrictEqual(after && song(after));
   if (result) expect(result.selection).toEqual({ anchor: focus, focus });
 });
+
+test.each([
+  ["the next rest", "q rq re re", 1, at(0, 1)],
+  ["a rest before it", "q rq rq | rw", 2, at(0, 1)],
+  ["the next beat, also in another bar", "q rq | q q", 1, at(1)],
+  ["a note before it at the end of the song", "q q rh", 2, at(0, 1)],
+])("from a deleted rest the cursor goes to %s", (_, before, beatIndex, focus) =>
+  expect(edited(before, at(0, beatIndex), deleteBeat())?.selection.focus).toEqual(focus),
+);
 
 test.each<[string, string, Selection, EditCommand, string | null]>([
   ["forte is how it starts", "q", cursor(0), setDynamics("f"), null],

@@ -5,6 +5,7 @@ import {
   beatsInRange,
   type Chord,
   type CommandResult,
+  type CursorPosition,
   clampIndex,
   clampPosition,
   collapseTo,
@@ -27,6 +28,7 @@ import {
   MAX_FRET,
   NOTE_VALUES,
   type NoteValue,
+  nextBeat,
   normalizeRange,
   type Selection,
   type SongModel,
@@ -93,8 +95,8 @@ function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): Bea
 }
 
 /**
- * Removes the selected beats and moves the cursor to the one before. A voice that would lose all its beats
- * keeps a rest as long as the first of them; with that, a further voice goes.
+ * Removes the selected beats and moves the cursor to the one before, from a mere rest to another one beside it. A voice that
+ * would lose all its beats keeps a rest as long as the first of them; with that, a further voice goes.
  */
 export const deleteBeat = (): EditCommand => (state) => {
   const { model, selection } = state;
@@ -111,11 +113,22 @@ export const deleteBeat = (): EditCommand => (state) => {
     result = spliceBeats(result, { ...voice, beatIndex: first }, end - first, kept);
   }
   if (result.model === model) return deleteSilentVoice(state);
-  const before = { ...selection.focus, barIndex: startBarIndex, beatIndex: Math.max(0, startBeatIndex - 1) };
-  return { ...result, selection: collapseTo(clampPosition(result.model, toMainBeat(before))) };
+  const place = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: startBeatIndex };
+  const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
+  const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
+  return { ...result, selection: collapseTo(clampPosition(result.model, beside)) };
 };
 
-/** Takes away a voice that is silent in its bar, unless it is the main one. The cursor goes to another. */
+/** To the rests beside it first, and to a note before it last: whoever goes on deleting means rests. */
+function besideGoneRest(song: SongModel, place: CursorPosition): CursorPosition {
+  const before = beatBefore(place);
+  const rest = [place, before].find((beat) => getBeat(song, beat)?.isRest);
+  return rest ?? nextBeat(song, before) ?? before;
+}
+
+const beatBefore = (place: CursorPosition): CursorPosition => ({ ...place, beatIndex: place.beatIndex - 1 });
+
+/** Takes away a voice that is silent in its bar, unless it is the main one. The cursor stays in it. */
 export function deleteSilentVoice({ model, selection }: EditState): CommandResult | null {
   const voice = { ...toMainBeat(selection.focus), beatIndex: 0 };
   const beats = voiceAt(model, voice)?.beats ?? [];
@@ -126,8 +139,7 @@ export function deleteSilentVoice({ model, selection }: EditState): CommandResul
     const last = voices.findLastIndex((other) => other.beats.length > 0);
     return { ...bar, voices: voices.slice(0, Math.max(last, 0) + 1) };
   });
-  const place = clampPosition(changed, { ...voice, voiceIndex: voice.voiceIndex - 1 });
-  return { ...emptied, model: changed, selection: collapseTo(place) };
+  return { ...emptied, model: changed, selection: collapseTo(voice) };
 }
 
 /** An edit of how long beats are. Nothing happens to them while the cursor stands on a grace note, which has no length. */

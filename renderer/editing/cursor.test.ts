@@ -6,7 +6,6 @@ import {
   advanceAtSongEnd,
   advanceCursor,
   advanceCursorAppend,
-  createVoice,
   moveBar,
   moveHorizontal,
   moveString,
@@ -56,6 +55,7 @@ test("a bar without beats is a stop, as in imported songs", () => {
 type Move = (song: SongModel, selection: Selection) => Selection | null;
 
 const places = song("q q q q / h h | q q h | w\npiano: w | w | h h");
+const inBass = at(0, 1, 0, 1);
 
 test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["back to the start of the bar", (s, at) => moveToBarBoundary(s, at, -1), at(1, 2), at(1)],
@@ -71,10 +71,17 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["not above the first string", (s, at) => moveString(s, at, -1), at(0), null],
   ["nor below the last", (s, at) => moveString(s, at, 1), { ...at(0), string: 6 }, null],
   ["a piano has no strings", (s, at) => moveString(s, at, 1), at(0, 0, 1), null],
-  ["to the other voice", switchVoice, at(0, 3), at(0, 1, 0, 1)],
-  ["which the bar must have", switchVoice, at(1), null],
-  ["to another track", (s, at) => moveToTrack(s, at, 1), at(0, 3, 0, 1), at(0, 0, 1)],
+  ["to what sounds in the other voice", switchVoice, at(0, 2), inBass],
+  ["and back", switchVoice, inBass, at(0, 2)],
+  ["also where the bar has no second one", switchVoice, at(1, 1), at(1, 0, 0, 1)],
+  ["to what sounds in another track", (s, at) => moveToTrack(s, at, 1), at(2), at(2, 0, 1)],
+  ["from the second half of a bar", (s, at) => moveToTrack(s, at, 0), at(2, 1, 1), at(2)],
   ["not to the same", (s, at) => moveToTrack(s, at, 0), at(0), null],
+  ["a second voice stays, on to the next beat", (s, at) => moveHorizontal(s, at, 1), inBass, at(1, 0, 0, 1)],
+  ["back from a bar without it", (s, at) => moveHorizontal(s, at, -1), at(1, 0, 0, 1), inBass],
+  ["a bar on", (s, at) => moveBar(s, at, 1), inBass, at(1, 0, 0, 1)],
+  ["to the next bar's start", (s, at) => moveToBarBoundary(s, at, 1), inBass, at(1, 0, 0, 1)],
+  ["to the end of the song", (s, at) => moveToSongEdge(s, at, "end"), inBass, at(2, 0, 0, 1)],
 ])("%s", (_, move, from, to) => {
   expect(move(places, collapseTo(from))).toEqual(to && collapseTo(to));
 });
@@ -106,15 +113,7 @@ describe("going on behind the last beat", () => {
       "command.insertBeat",
     ],
     ["a full last bar gets a next one", "3/4 h.", at(0), "3/4 h. | rh rq", at(1), "command.appendBar"],
-    [
-      "a second voice goes on in the next bar",
-      "w / h h | 3/4 h.",
-      at(0, 1, 0, 1),
-      "w / h h | 3/4 h. /",
-      at(1, 0, 0, 1),
-      "command.createVoice",
-    ],
-    ["or in a new one", "w / h h", at(0, 1, 0, 1), "w / h h | rw /", at(1, 0, 0, 1), "command.appendBar"],
+    ["in its voice", "w / h h", inBass, "w / h h | rw", at(1, 0, 0, 1), "command.appendBar"],
   ])("%s", (_, before, position, after, cursor, label) => {
     const model = deepFreeze(song(before));
     const selection = collapseTo(position);
@@ -133,30 +132,22 @@ describe("going on behind the last beat", () => {
     }));
 });
 
-test("a second voice is added once, from the first", () => {
-  const create = (text: string, position: CursorPosition) =>
-    createVoice()({ model: deepFreeze(song(text)), selection: collapseTo(position) });
-  expect(create("w | 7/8 h..", { ...at(1), string: 3 })).toEqual({
-    model: song("w | 7/8 h.. / rh rq re"),
-    selection: collapseTo({ ...at(1, 0, 0, 1), string: 3 }),
-    label: "command.createVoice",
-  });
-  expect(create("w / w", at(0))).toBeNull();
-  expect(create("w / w", at(0, 0, 0, 1))).toBeNull();
-});
-
-test("a second voice without notes is passed, and written by the first", () => {
-  const written = "w / h h | w | w";
+test("looking into a second voice leaves none, and its first note begins it", () => {
   const store = createScoreStore(createPlaybackStore());
-  store.replaceDocument(song(written));
-  store.setSelection(collapseTo(at(0, 1, 0, 1)));
-  const goOn = () => store.apply(advanceCursorAppend());
+  const written = deepFreeze(song("w / h h | w | w"));
+  store.replaceDocument(written);
+  store.setSelection(collapseTo(inBass));
+  const goOn = () => {
+    const { model, selection } = store.getState();
+    store.setSelection(moveHorizontal(model, selection, 1)!);
+  };
   goOn();
   goOn();
   expect(store.getState().selection.focus).toEqual(at(2, 0, 0, 1));
-  expect(goOn()).toBe(false);
+  expect(store.apply(advanceCursorAppend())).toBe(false);
+  expect(store.getState().model).toBe(written);
   store.apply(enterFret(3, { duration: "half", dots: 0 }));
-  expect(store.getState().model).toEqual(song("w / h h | w / | w / h@1:3 rh"));
+  expect(store.getState().model).toEqual(song("w / h h | w | w / h@1:3 rh"));
 });
 
 test("a selection in a second voice passes over bars without it", () => {

@@ -1,21 +1,17 @@
 import {
-  type BeatAddress,
   barFillMeter,
   beatStarts,
-  type CommandResult,
   type CursorPosition,
   clampPosition,
   collapseTo,
-  createRestBar,
   type EditCommand,
-  type EditState,
   endOfSelection,
-  type GraceModel,
   getBeat,
   graceIndexOf,
   graceStepCount,
   isBefore,
   isCollapsed,
+  isPickup,
   type NoteValue,
   nextBeat,
   normalizeRange,
@@ -23,9 +19,7 @@ import {
   type Selection,
   type SongModel,
   toMainBeat,
-  updateBar,
   type VoiceAddress,
-  type VoiceModel,
   voiceAt,
 } from "@quavrelle/model";
 import { playbackStore } from "../state/index.ts";
@@ -33,20 +27,24 @@ import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
 import { currentInputDuration } from "./input-length.ts";
 import { scoreStore } from "./score-store.ts";
-import { createCapacityResolver, graceAt, withVoiceBeats } from "./steps.ts";
+import { graceAt } from "./steps.ts";
 
 /*
  * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.
  */
 
-/** To the next or previous beat or grace step. */
+/**
+ * To the next or previous beat or grace step. Where the voice has no beats in the bar beside, the cursor stops there, since
+ * that is a place to write; a selection passes it.
+ */
 export function moveHorizontal(
   song: SongModel,
   selection: Selection,
   direction: 1 | -1,
   extend = false,
 ): Selection | null {
-  const position = nextPosition(song, selection.focus, direction);
+  const { focus } = selection;
+  const position = graceStepBeside(song, focus, direction) ?? beatBeside(song, focus, direction, extend);
   return position ? moveFocus(selection, position, extend) : null;
 }
 
@@ -122,17 +120,14 @@ export function moveBar(
   return moveFocus(selection, clampPosition(song, position), extend);
 }
 
-/** From the first voice to the second, from any other to the first. */
-export function switchVoice(song: SongModel, { focus }: Selection): Selection | null {
-  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
-  const bar = song.tracks[focus.trackIndex]?.bars[focus.barIndex];
-  return bar?.voices[voiceIndex] ? collapseTo(clampPosition(song, { ...focus, voiceIndex })) : null;
-}
+/** From the first voice to the second, from any other to the first: to what sounds there at that moment. */
+export const switchVoice = (song: SongModel, { focus }: Selection): Selection | null =>
+  collapseTo(atSameTime(song, focus, { ...focus, voiceIndex: focus.voiceIndex === 0 ? 1 : 0 }));
 
-/** To another track, at the same bar, beat and string where it has them. */
+/** To what sounds at that moment in another track, on the same string if it has that. */
 export function moveToTrack(song: SongModel, { focus }: Selection, trackIndex: number): Selection | null {
   if (trackIndex === focus.trackIndex || !song.tracks[trackIndex]) return null;
-  return collapseTo(clampPosition(song, { ...focus, trackIndex, voiceIndex: 0 }));
+  return collapseTo(atSameTime(song, focus, { ...focus, trackIndex, voiceIndex: 0 }));
 }
 
 /** Takes the cursor to the track, as near as can be to where it stands. What is played over and over stays selected. */
@@ -145,78 +140,70 @@ export function selectTrack(trackIndex: number): void {
 
 /** The beats of another track that sound while the selected ones do. */
 function sameTimeIn(song: SongModel, selection: Selection, trackIndex: number): Selection {
-  const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex, ...voice } = normalizeRange(selection);
-  const startsIn = (address: VoiceAddress) => beatStarts(voiceAt(song, address) ?? { beats: [] });
-  /** What sounds when a beat of the old voice begins, or so many ticks before. */
-  const beatAt = (barIndex: number, beatIndex: number, early = 0): CursorPosition => {
-    const time = (startsIn({ ...voice, barIndex })[beatIndex] ?? 0) - early;
-    const place = { trackIndex, barIndex, voiceIndex: 0 };
-    const sounding = startsIn(place).findLastIndex((start) => start <= time);
-    return clampPosition(song, { ...place, beatIndex: sounding, string: selection.focus.string });
+  const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
+  const beatAt = (barIndex: number, beatIndex: number, early = 0) => {
+    const place = { ...selection.focus, barIndex, beatIndex };
+    return atSameTime(song, place, { trackIndex, barIndex, voiceIndex: 0 }, early);
   };
   return { anchor: beatAt(startBarIndex, startBeatIndex), focus: beatAt(endBarIndex, endBeatIndex + 1, 1) };
+}
+
+/** The beat of another voice that sounds when the one at the position begins, or so many ticks before. */
+function atSameTime(
+  song: SongModel,
+  position: CursorPosition,
+  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
+  early = 0,
+): CursorPosition {
+  const startsIn = (address: VoiceAddress) => beatStarts(voiceAt(song, address) ?? { beats: [] });
+  const time = (startsIn(position)[position.beatIndex] ?? 0) - early;
+  const place = { ...toMainBeat(position), trackIndex, barIndex, voiceIndex };
+  return clampPosition(song, {
+    ...place,
+    beatIndex: startsIn(place).findLastIndex((start) => start <= time),
+  });
 }
 
 /** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
 const moveFocus = ({ anchor }: Selection, focus: CursorPosition, extend: boolean): Selection =>
   extend ? { anchor, focus } : collapseTo(focus);
 
-/**
- * The next or previous place where the cursor stops: each grace step of a beat, then the beat, and every bar
- * whose first voice is empty. Backwards from the first grace step it skips those of the previous beat.
- * Undefined at the voice's ends.
- */
-function nextPosition(
+/** The grace notes of a beat are stops of their own, before the beat itself. Undefined where there are no more of them. */
+function graceStepBeside(
   song: SongModel,
   position: CursorPosition,
   direction: 1 | -1,
 ): CursorPosition | undefined {
-  return direction > 0 ? forwards(song, position) : backwards(song, position);
+  const { grace } = getBeat(song, position) ?? {};
+  const stepCount = grace ? graceStepCount(grace) : 0;
+  const step = (position.isGrace ? graceIndexOf(position) : stepCount) + direction;
+  if (step === stepCount) return toMainBeat(position);
+  return step >= 0 && step < stepCount ? graceAt(position, step) : undefined;
 }
 
-function forwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
-  if (position.isGrace) {
-    const step = graceIndexOf(position) + 1;
-    const stepCount = graceStepCountOf(getBeat(song, position)?.grace);
-    return step < stepCount ? graceAt(position, step) : toMainBeat(position);
-  }
-  const next =
-    emptyBarBeside(song, position, 1) ??
-    nextBeat(song, position) ??
-    emptyBarBeside(song, position, 1, position.voiceIndex);
-  return next && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
+/** Forwards to its grace notes first; backwards to the beat itself. */
+function beatBeside(
+  song: SongModel,
+  position: CursorPosition,
+  direction: 1 | -1,
+  passesEmptyBars: boolean,
+): CursorPosition | undefined {
+  const main = toMainBeat(position);
+  const stop = passesEmptyBars ? undefined : emptyBarBeside(song, main, direction);
+  const next = stop ?? (direction > 0 ? nextBeat : prevBeat)(song, main);
+  return next && direction > 0 && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
 }
 
-function backwards(song: SongModel, position: CursorPosition): CursorPosition | undefined {
-  const stepsBefore = position.isGrace
-    ? graceIndexOf(position)
-    : graceStepCountOf(getBeat(song, position)?.grace);
-  if (stepsBefore > 0) return graceAt(position, stepsBefore - 1);
-  const previous = emptyBarBeside(song, position, -1) ?? prevBeat(song, position);
-  return previous && plainAt(previous, position.string);
-}
-
-/** How many stops the grace notes of a beat make; none without them. */
-const graceStepCountOf = (grace: GraceModel | undefined): number => (grace ? graceStepCount(grace) : 0);
-
-/** The beat itself, on that string. */
-const plainAt = (
-  { trackIndex, barIndex, voiceIndex, beatIndex }: BeatAddress,
-  string: number,
-): CursorPosition => ({ trackIndex, barIndex, voiceIndex, beatIndex, string });
-
-/** The bar after the last or before the first beat of this one, when it has no beats in the voice: a place to write. */
+/** The bar after the last or before the first beat of this one, when the voice has no beats there. */
 function emptyBarBeside(
   song: SongModel,
   position: CursorPosition,
   direction: 1 | -1,
-  voiceIndex = 0,
 ): CursorPosition | undefined {
-  const beatCount = voiceAt(song, position)?.beats.length ?? 0;
-  const isAtEdge = direction > 0 ? position.beatIndex >= beatCount - 1 : position.beatIndex === 0;
+  if (getBeat(song, { ...position, beatIndex: position.beatIndex + direction })) return undefined;
   const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
-  const isEmptyThere = position.voiceIndex === voiceIndex && voiceAt(song, there)?.beats.length === 0;
-  return isAtEdge && isEmptyThere ? there : undefined;
+  const bar = song.tracks[there.trackIndex]?.bars[there.barIndex];
+  return bar && !getBeat(song, there) ? there : undefined;
 }
 
 /*
@@ -237,67 +224,31 @@ export const advanceCursorMove = (song: SongModel, selection: Selection, extend 
   moveHorizontal(song, selection, 1, extend);
 
 /**
- * `advanceAtSongEnd` with the length that the next entered note gets. A further voice without notes is passed: it is only
- * written when one is entered.
+ * `advanceAtSongEnd` with the length that the next entered note gets. A pickup ends with its last note, and no bars are
+ * added for a further voice that has nothing in the last one.
  */
 export const advanceCursorAppend = (): EditCommand => (state) => {
   const { focus } = state.selection;
-  const isUnwritten = focus.voiceIndex > 0 && voiceAt(state.model, focus)?.beats.length === 0;
-  return isUnwritten ? enterNextBarVoice(state) : advanceAtSongEnd(currentInputDuration())(state);
+  if (focus.voiceIndex > 0 && !getBeat(state.model, focus)) return null;
+  return isPickup(state.model.masterBars[focus.barIndex])
+    ? appendBar(state)
+    : advanceAtSongEnd(currentInputDuration())(state);
 };
 
 /**
- * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not
- * be full, else the voice's next bar, else a new one at the end of the song.
+ * Makes room behind the last beat of a voice and goes there: a rest while the bar has time left or need not be full, else
+ * a new bar.
  */
 export const advanceAtSongEnd =
   (duration: NoteValue): EditCommand =>
   (state) => {
-    const { focus } = state.selection;
-    const meter = barFillMeter(state.model, focus);
-    if (!meter || meter.exempt || meter.status === "short") return insertBeatAfter(duration)(state);
-    const barCount = state.model.tracks[focus.trackIndex]?.bars.length ?? 0;
-    if (focus.barIndex < barCount - 1) return enterNextBarVoice(state);
-    const appended = insertBar()(state);
-    if (!appended) return null;
-    const entered = focus.voiceIndex > 0 && enterNextBarVoice({ ...state, model: appended.model });
-    return { ...appended, ...entered, label: "command.appendBar" };
+    const meter = barFillMeter(state.model, state.selection.focus);
+    return !meter || meter.exempt || meter.status === "short"
+      ? insertBeatAfter(duration)(state)
+      : appendBar(state);
   };
 
-/** Gives a bar that has only one voice a second one, full of rests, and goes there. */
-export const createVoice = (): EditCommand => (state) => {
-  const { focus } = state.selection;
-  const voiceIndex = focus.voiceIndex === 0 ? 1 : 0;
-  const bar = state.model.tracks[focus.trackIndex]?.bars[focus.barIndex];
-  if (bar?.voices.length !== voiceIndex) return null;
-  return enterNewVoice(state, focus.barIndex, voiceIndex, restVoice(state.model, focus.barIndex));
+const appendBar: EditCommand = (state) => {
+  const appended = insertBar()(state);
+  return appended && { ...appended, label: "command.appendBar" };
 };
-
-/**
- * Goes on into the next bar in a voice that has no beats there yet. The first voice is filled with rests; any other begins
- * with its first note. Null where the voice already has beats or cannot be the next one.
- */
-export function enterNextBarVoice(state: EditState): CommandResult | null {
-  const { trackIndex, barIndex, voiceIndex } = state.selection.focus;
-  const voices = state.model.tracks[trackIndex]?.bars[barIndex + 1]?.voices;
-  if (!voices || voiceIndex > voices.length || voices[voiceIndex]?.beats.length) return null;
-  const voice = voiceIndex > 0 ? { beats: [] } : restVoice(state.model, barIndex + 1);
-  return enterNewVoice(state, barIndex + 1, voiceIndex, voice);
-}
-
-function enterNewVoice(
-  { model, selection }: EditState,
-  barIndex: number,
-  voiceIndex: number,
-  { beats }: VoiceModel,
-): CommandResult {
-  const position = { ...toMainBeat(selection.focus), barIndex, voiceIndex, beatIndex: 0 };
-  return {
-    model: updateBar(model, position, (bar) => withVoiceBeats(bar, voiceIndex, beats)),
-    selection: collapseTo(position),
-    label: "command.createVoice",
-  };
-}
-
-const restVoice = (model: SongModel, barIndex: number): VoiceModel =>
-  createRestBar(createCapacityResolver(model)(barIndex)).voices[0]!;

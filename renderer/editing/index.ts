@@ -73,7 +73,6 @@ export {
   advanceCursor,
   advanceCursorAppend,
   advanceCursorMove,
-  createVoice,
   moveBar,
   moveHorizontal,
   moveString,

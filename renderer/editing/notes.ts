@@ -98,8 +98,8 @@ const withGraceFret = (beat: BeatModel, note: GraceNoteModel, fret: number): Bea
   );
 
 /**
- * A voice without beats gets a rest to write on and further rests that fill its bar. The very same song when
- * the position is not the start of such a voice.
+ * A voice without beats, be it in its bar or not, gets a rest to write on and further rests that fill its bar. The very same
+ * song when the position is not the start of such a voice.
  */
 export function withMaterializedVoice(
   model: SongModel,

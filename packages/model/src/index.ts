@@ -155,6 +155,7 @@ export {
   fillStatus,
   formatBarFillMeter,
   isExemptBar,
+  isPickup,
   isWholeRest,
   scanBarFill,
 } from "./time/bar-fill.ts";

@@ -1,6 +1,6 @@
 import type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
-import type { BarModel, VoiceModel } from "./records/bar.ts";
+import { type BarModel, MAX_VOICES, type VoiceModel } from "./records/bar.ts";
 import type { BeatModel, GraceModel } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
@@ -67,12 +67,15 @@ export function toMainBeat(position: CursorPosition): CursorPosition {
   return main;
 }
 
-/** The nearest position that the song has. */
+/**
+ * The nearest position that the song has. It keeps its voice, also in bars that lack it: the voice begins with what is
+ * written there.
+ */
 export function clampPosition(song: SongModel, position: CursorPosition): CursorPosition {
   const trackIndex = clampIndex(position.trackIndex, song.tracks.length);
   const track = song.tracks[trackIndex];
   const barIndex = clampIndex(position.barIndex, track?.bars.length ?? 0);
-  const voiceIndex = clampIndex(position.voiceIndex, track?.bars[barIndex]?.voices.length ?? 0);
+  const voiceIndex = clampIndex(position.voiceIndex, MAX_VOICES);
   const beats = voiceAt(song, { trackIndex, barIndex, voiceIndex })?.beats;
   const beatIndex = clampIndex(position.beatIndex, beats?.length ?? 0);
   const isOffStrings = position.string === 0 && track !== undefined && !isStringsTrack(track);

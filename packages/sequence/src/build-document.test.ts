@@ -474,6 +474,11 @@ test("a swung beat ends where the next one starts", () => {
   ]);
 });
 
+test("a voice without beats begins and ends with its bar", () => {
+  const model = slow("w | 3/4 h.");
+  expect(createBeatTimes(model, songPerformance(model))(at(1, 0, 0, 1))).toEqual({ start: 4, end: 7 });
+});
+
 test("a small song that repeats beyond all measure is refused before it fills the memory", () => {
   const chords = "s@1:0,2:0,3:0,4:0,5:0,6:0 ".repeat(16);
   const endless = song(`|: w | |: w | |: ${chords} :30 | w :30 | w :30`);

@@ -219,7 +219,10 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
   return denominator >= 8 && numerator % 3 === 0 ? 3 * unit : unit;
 }
 
-/** Says when a beat is first played, in seconds; null when it doesn't exist or is never played. */
+/**
+ * Says when a beat is first played, in seconds; null when it doesn't exist or is never played. A voice without beats is
+ * silent for the whole bar.
+ */
 export function createBeatTimes(
   song: SongModel,
   { geometry, instances, tempos, tickShift = 0 }: PlayedTime & { readonly tickShift?: number },
@@ -230,7 +233,10 @@ export function createBeatTimes(
     const instance = instances.find((played) => played.barIndex === barIndex);
     const beats = voiceAt(song, address)?.beats ?? [];
     const { tripletFeel } = song.masterBars[barIndex] ?? {};
-    const place = playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
+    const place =
+      beats.length === 0
+        ? { onsetTick: 0, playTicks: geometry.durationTicks[barIndex] ?? 0 }
+        : playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
     if (!instance || !place) return null;
     const start = instance.startTick + place.onsetTick;
     return { start: toSeconds(start), end: toSeconds(start + place.playTicks) };

@@ -125,6 +125,12 @@ test("an empty voice has a cursor at the start of its bar", () => {
   expect(next!.y).toBeCloseTo(string!.y + string!.h);
 });
 
+test("in a voice that the bar lacks, the cursor stands where the bar's music begins", () => {
+  const model = song("w | q q h");
+  const [own, beside] = [at(1), at(1, 0, 0, 1)].map((place) => marksOf(model, place).cursor!.beatRect);
+  expect([beside!.x, beside!.w]).toEqual([own!.x, own!.w]);
+});
+
 test("a range is marked system by system, a single place not at all", () => {
   const long = song(Array(30).fill("q q q q").join(" | "));
   expect(marksOf(long, at(0)).range).toEqual([]);

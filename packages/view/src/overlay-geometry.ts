@@ -13,7 +13,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
+import { addressBars, cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
 import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
@@ -67,7 +67,7 @@ export function tabsOverlayGeometry(
   const { focus } = selection;
   const placements = barPlacements(document);
   return {
-    cursor: cursorGeometryOf(document, focus) ?? emptyBarCursorOf(placements, focus, song),
+    cursor: cursorGeometryOf(document, focus) ?? emptyVoiceCursorOf(document, placements, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
       ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), describeDelta)
@@ -146,20 +146,22 @@ function lineSpan(staves: readonly HitStaff[]): { top: number; height: number } 
   return { top, height: Math.max(...spans.map((span) => span.bottom)) - top };
 }
 
-/** The cursor in a voice without beats: a block at the start of its bar. */
-function emptyBarCursorOf(
+/** The cursor in a voice without beats, which its bar may lack: where another voice begins, else at the start of the bar. */
+function emptyVoiceCursorOf(
+  { addressIndex }: EngravedDocument,
   placements: BarPlacements,
   focus: CursorPosition,
   song: SongModel,
 ): CursorGeometry | null {
-  const voice = voiceAt(song, focus);
-  if (!voice || voice.beats.length > 0 || focus.beatIndex !== 0) return null;
+  if (voiceAt(song, focus)?.beats.length || focus.beatIndex !== 0) return null;
   const placement = placements.get(focus.barIndex);
   const staves = stavesOf(placement, focus.trackIndex);
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
   if (!placement || !span || gap <= 0) return null;
-  const { x, w } = { x: placement.bar.x + gap, w: 2 * gap };
+  const { voices = [] } = addressBars(addressIndex, focus.trackIndex)?.[focus.barIndex] ?? {};
+  const first = voices.find(({ beats }) => beats[0])?.beats[0]?.bodyRect;
+  const { x, width: w } = first ?? { x: placement.bar.x + gap, width: 2 * gap };
   const beatRect = { x, y: span.top, w, h: span.height };
   const tab = staves.find((staff) => staff.kind === "tab");
   if (!tab) return { beatRect };

@@ -4,6 +4,7 @@ import {
   currentInputDots,
   currentInputDuration,
   deleteNote,
+  enterRest,
   keepTime,
   moveBar,
   moveHorizontal,
@@ -67,10 +68,14 @@ const COMMANDS: Readonly<Record<Exclude<AudioCommandAction, "durationMenu">, Com
   undo: { isAvailable: ({ undoStack }) => undoStack.length > 0, run: () => scoreStore.undo() },
   redo: { isAvailable: ({ redoStack }) => redoStack.length > 0, run: () => scoreStore.redo() },
   rest: {
-    isAvailable: ({ model, selection: { focus } }) => !focus.isGrace && getBeat(model, focus) !== undefined,
+    isAvailable: ({ selection: { focus } }) => !focus.isGrace,
     run: () =>
       scoreStore.group(() => {
-        scoreStore.apply(keepTime(setRest(currentInputDuration(), currentInputDots())));
+        const { model, selection } = scoreStore.getState();
+        const isBegun = getBeat(model, selection.focus) !== undefined;
+        scoreStore.apply(
+          isBegun ? keepTime(setRest(currentInputDuration(), currentInputDots())) : enterRest(),
+        );
         advanceFromCursor();
       }),
   },

@@ -1,5 +1,5 @@
 import { getBeat } from "@quavrelle/model";
-import { song, withFields } from "@quavrelle/model/testing";
+import { song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
@@ -34,6 +34,12 @@ test("played notes are written one after the other, each one step of undo", () =
   expect(scoreStore.getState().selection.focus.beatIndex).toBe(1);
 });
 
+test("a played note begins the voice in which the cursor stands", () => {
+  open("w", { voiceIndex: 1 });
+  play(64);
+  expect(scoreStore.getState().model).toEqual(song("w / q rh rq"));
+});
+
 test("a note that stands there already takes the cursor on", () => {
   open("q@2:0 q");
   play(59);
@@ -45,7 +51,6 @@ test.each([
   ["playing", () => open("rq"), () => playbackStore.setIsPlaying(true), 64],
   ["nonString", () => open("piano: rq"), () => {}, 64],
   ["outOfRange", () => open("rq"), () => {}, 30],
-  ["noBeat", () => open(withFields(song("q"), { "tracks[0].bars[0].voices[0].beats": [] })), () => {}, 64],
 ])("a note that can't be written says why: %s", (reason, begin, prepare, midi) => {
   begin();
   prepare();

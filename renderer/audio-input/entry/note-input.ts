@@ -1,7 +1,6 @@
 import {
   type Dots,
   type EditCommand,
-  getBeat,
   isStringsTrack,
   type Selection,
   type SongModel,
@@ -212,7 +211,6 @@ function planAudioNote(midi: number, context: AudioNoteContext): AudioNotePlan {
   if (!track || !isStringsTrack(track)) return reject("nonString");
   const command = commands && planAudioCommand(midi, track, commands);
   if (command) return command;
-  if (!getBeat(song, focus)) return reject("noBeat");
 
   const position = choosePosition(midi, track, {
     string: focus.string,

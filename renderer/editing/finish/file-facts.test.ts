@@ -1,14 +1,19 @@
-import type { EditCommand, SongModel } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../../state/index.ts";
 import { deleteBar } from "../bar-list.ts";
 import { setClef, setKeySignature } from "../bars.ts";
 import { setOttava } from "../beats.ts";
-import { createVoice } from "../cursor.ts";
+import { enterRest } from "../input-length.ts";
 import { setFret } from "../notes.ts";
 import { createScoreStore } from "../score-store.ts";
 import { setCapo, setTransposition, setTuning } from "../tracks.ts";
+
+const inSecondVoice =
+  (command: EditCommand): EditCommand =>
+  ({ model }) =>
+    command({ model, selection: collapseTo(at(0, 0, 0, 1)) });
 
 const HALF_STEP_DOWN = [39, 44, 49, 54, 58, 63];
 
@@ -23,7 +28,7 @@ test.each<[string, EditCommand, boolean, boolean]>([
   ["the relative minor", setKeySignature({ accidentals: 0, mode: "minor" }), true, true],
   ["another clef", setClef("f4"), true, false],
   ["an octave sign", setOttava("8va"), true, false],
-  ["a second voice", createVoice(), true, false],
+  ["a second voice", inSecondVoice(enterRest()), true, false],
 ])("what a file says of spelling and stems, after %s", (_, command, keepsSpelling, keepsStem) => {
   const imported = song("w@1:1+accidental=flat+computedBeamDirection=up | w");
   const { accidental, stem } = facts(edited(imported, command));

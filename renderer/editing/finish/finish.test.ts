@@ -14,7 +14,7 @@ import { deleteBar, insertBar } from "../bar-list.ts";
 import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "../beats.ts";
 import { clearBeats } from "../clipboard.ts";
 import { extractBeats } from "../clipboard-payload.ts";
-import { createVoice } from "../cursor.ts";
+import { enterFret } from "../input-length.ts";
 import { keepTime } from "../keep-time.ts";
 import { addPitchedNote, deleteNote, setFret } from "../notes.ts";
 import { pasteBeats } from "../paste.ts";
@@ -57,7 +57,7 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
     pasteBeats(extractBeats(song("bass: q q q q"), { anchor: at(0), focus: at(0, 3) })!),
   ],
   ["a longer rest in a pickup", "+isAnacrusis 3/4 q | h.\nbass: re re | h.", at(0, 1, 1), setRest("quarter")],
-  ["a second voice in a pickup", pickup, at(0), createVoice()],
+  ["a second voice in a pickup", pickup, at(0, 0, 0, 1), enterFret(3, { duration: "half" })],
 ])("%s leaves the others as they were heard", (_, written, place, command) => {
   const before = typeof written === "string" ? song(written) : written;
   const [old, now] = [heard(before), heard(edited(before, place, command))];

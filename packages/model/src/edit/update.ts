@@ -1,5 +1,5 @@
 import type { BeatAddress, VoiceAddress } from "../addresses.ts";
-import type { BarModel, VoiceModel } from "../records/bar.ts";
+import { type BarModel, MAX_VOICES, type VoiceModel } from "../records/bar.ts";
 import type { BeatModel, GraceModel, GraceStepModel } from "../records/beat.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import {
@@ -37,11 +37,21 @@ export const updateBar = (
   update: (bar: BarModel) => BarModel,
 ): SongModel => updateTrack(song, trackIndex, (track) => updateEntry(track, "bars", barIndex, update));
 
+/** A voice that its bar lacks is one without beats, and is there from its first beat on. */
 export const updateVoice = (
   song: SongModel,
   address: VoiceAddress,
   update: (voice: VoiceModel) => VoiceModel,
-): SongModel => updateBar(song, address, (bar) => updateEntry(bar, "voices", address.voiceIndex, update));
+): SongModel =>
+  updateBar(song, address, (bar) => {
+    const { voiceIndex } = address;
+    const missing = isIntegerInRange(voiceIndex, bar.voices.length, MAX_VOICES - 1);
+    if (!missing) return updateEntry(bar, "voices", voiceIndex, update);
+    const begun = update({ beats: [] });
+    if (begun.beats.length === 0) return bar;
+    const between = Array.from({ length: voiceIndex - bar.voices.length }, () => ({ beats: [] }));
+    return { ...bar, voices: [...bar.voices, ...between, begun] };
+  });
 
 /** Also makes true again what notes with other pitches say: `withTrueNotes`. */
 export const updateBeat = (

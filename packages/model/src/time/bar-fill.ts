@@ -2,7 +2,6 @@ import type { CursorPosition, VoiceAddress } from "../addresses.ts";
 import type { EditCommand } from "../edit/change.ts";
 import { createRestBeat } from "../edit/create.ts";
 import { updateVoice } from "../edit/update.ts";
-import { voiceAt } from "../places.ts";
 import type { VoiceModel } from "../records/bar.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
@@ -65,6 +64,10 @@ export function barCapacities(song: SongModel): readonly (number | undefined)[] 
 export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
   masterBar?.isAnacrusis === true || masterBar?.isFreeTime === true;
 
+/** Bars in free time hold whatever comes; a pickup ends with its last note. */
+export const isPickup = (masterBar: MasterBarModel | undefined): boolean =>
+  masterBar?.isAnacrusis === true && !masterBar.isFreeTime;
+
 /**
  * How long a bar is that need not fill its time signature: as long as the longest of its voices, in whole ticks. A whole
  * rest alone says nothing; undefined when no voice says more.
@@ -79,12 +82,12 @@ export function contentTicks({ tracks }: SongModel, barIndex: number): number | 
 export const isWholeRest = ({ beats }: VoiceModel): boolean =>
   beats.length === 1 && beats[0]!.isRest === true && beats[0]!.duration === "whole";
 
-/** Measures empty voices too. Null when the voice or its bar does not exist. */
+/** Measures voices without beats, too, also those that the bar lacks. Null when the bar does not exist. */
 export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {
-  const voice = voiceAt(song, position);
+  const bar = song.tracks[position.trackIndex]?.bars[position.barIndex];
   const signature = timeSignatureAt(song.masterBars, position.barIndex);
-  if (!voice || !signature) return null;
-  const totalTicks = voiceTotalTicks(voice);
+  if (!bar || !signature) return null;
+  const totalTicks = voiceTotalTicks(bar.voices[position.voiceIndex] ?? { beats: [] });
   const capacityTicks = barCapacityTicks(signature);
   const exempt = isExemptBar(song.masterBars[position.barIndex]);
   return {
