@@ -79,7 +79,7 @@ test.each([
   ["two hits of one drum", "drums: q@0,1 q@0", ["9:35 0-960", "9:36 0-960", "9:35 960-1920"]],
 ])("%s", (_, text, notes) => expect(inBrief(notesOf(read(song(text)).tracks[1]!))).toEqual(notes));
 
-test("only the notes of a guitar that bend play on the channel whose wheel moves", () => {
+test("only the notes of a guitar that bend play on the channel whose wheel moves, and no others bring it back", () => {
   const bend = {
     type: "bend",
     points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })),
@@ -93,8 +93,7 @@ test("only the notes of a guitar that bend play on the channel whose wheel moves
   const wheel = events.flatMap((event) =>
     event.type === "pitchBend" ? [[event.channel, event.tick, event.value] as const] : [],
   );
-  expect(wheel.at(-2)).toEqual([2, 1920, 1024]);
-  expect(wheel.at(-1)).toEqual([2, 1920, 0]);
+  expect(wheel.at(-1)).toEqual([2, 1920, 1024]);
 });
 
 test("a note that starts bent does so, also with vibrato and after a dive", () => {

@@ -79,7 +79,7 @@ function trackEvents(
         programChange(Math.round(change.tick + tickShift), channel, change.midiProgram),
       ),
     ),
-    ...bendEvents(played, secondary ?? primary, tickShift),
+    ...bendEvents(played, allocation, tickShift),
     ...noteEvents(played, allocation, tickShift),
   ];
 }
@@ -90,6 +90,11 @@ interface ChannelAllocation {
   /** For the notes that are bent, so that the wheel leaves the others alone. Absent: they share the primary. */
   readonly secondary?: number;
 }
+
+const channelOf = (
+  { isPitchControlled }: PlayedNote["notated"],
+  { primary, secondary = primary }: ChannelAllocation,
+): number => (isPitchControlled ? secondary : primary);
 
 /** General MIDI plays drums on this channel and on no other. */
 const DRUM_CHANNEL = 9;
@@ -131,16 +136,13 @@ interface MidiNote {
  */
 function noteEvents(
   { notes, slides }: PlayedTrack,
-  { primary, secondary = primary }: ChannelAllocation,
+  allocation: ChannelAllocation,
   tickShift: number,
 ): readonly MidiEvent[] {
   const slidesOf = new Map<PlayedNote, PlayedSlide[]>();
   for (const slide of slides) slidesOf.set(slide.note, [...(slidesOf.get(slide.note) ?? []), slide]);
   const written = notes
-    .flatMap((note) => {
-      const channel = note.notated.isPitchControlled ? secondary : primary;
-      return legsOf(note, slidesOf.get(note) ?? [], channel, tickShift);
-    })
+    .flatMap((note) => legsOf(note, slidesOf.get(note) ?? [], channelOf(note.notated, allocation), tickShift))
     .sort((a, b) => a.start - b.start);
 
   const sounding = new Map<number, MidiNote>();
@@ -192,14 +194,18 @@ const UNDER_WAY = 0;
 const CENTRED = 1;
 const STARTING = 2;
 
-/** How a track's pitch wheel moves: centred for notes that start unbent, and along every bend and whammy bar. */
+/**
+ * How the pitch wheel moves on the channel of the notes that bend: centred for those that start unbent, and along every
+ * bend and whammy bar.
+ */
 function bendEvents(
   { notes, curves }: PlayedTrack,
-  channel: number,
+  allocation: ChannelAllocation,
   tickShift: number,
 ): readonly MidiEvent[] {
+  const channel = allocation.secondary ?? allocation.primary;
   const centred = notes
-    .filter(({ notated }) => notated.centresWheel)
+    .filter(({ notated }) => notated.centresWheel && channelOf(notated, allocation) === channel)
     .map(({ start }) => ({ tick: start, wheel: WHEEL_CENTRE, order: CENTRED }));
   const drawn = curves.flatMap(({ notated: { points }, shift }) =>
     points.map(({ tick, wheel }) => ({
