@@ -74,6 +74,16 @@ test("a track that changes its sound inside the song changes its pedals too", ()
   expect(profiles).toEqual(["distortionGuitar", "fingerBass", undefined, undefined, undefined]);
 });
 
+test("a violin on tablature has no pedals, but keeps a way of its own where it turns into a guitar", () => {
+  const violin = withFields(band, { "tracks[0].midiProgram": 40 });
+  expect(routesOf(violin)).toEqual(["1 electricBass: default fingerBass"]);
+  const changing = withFields(violin, {
+    "tracks[0].bars[0].soundChanges": [{ position: 0.5, midiProgram: 27 }],
+  });
+  expect(routesOf(changing)[0]).toBe("0 synthesized: ");
+  expect(routesOf(changing, undefined, new Map([[0, 27]]))[0]).toBe("0 electricGuitar: default cleanGuitar");
+});
+
 test("an unchanged board keeps its chain, by which the engine knows it", () => {
   const model = withFields(band, { pedalboards: { cleanGuitar: board("song") } });
   const chain = () => trackRackRoutes(model, defaultChainOf, EMPTY_LIVE_PEDALBOARDS).get(0)?.chain;

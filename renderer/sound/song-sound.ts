@@ -1,10 +1,12 @@
 import {
   groupHeadIndex,
   isStringInstrument,
+  isStringsTrack,
   SOUND_INSTRUMENT_KINDS,
   type SongModel,
   type SoundId,
   soundOf,
+  type TrackModel,
   trackKind,
 } from "@quavrelle/model";
 import {
@@ -106,13 +108,16 @@ function setBoards(engine: PedalboardEngine, heard: HeardSong): void {
   engine.setTrackRoutes(trackRackRoutes(song, defaultChainFor, livePedalboards, programs));
   for (const { trackIndex, profile } of trackInstrumentAssignments(song, programs))
     engine.setChannelInstrument(trackIndex, profile);
-  for (const { trackIndex, program } of trackProgramAssignments(song))
-    engine.setChannelProgram(trackIndex, program === null ? null : (programs.get(trackIndex) ?? program));
+  for (const { trackIndex, program } of trackProgramAssignments(song, programs))
+    engine.setChannelProgram(trackIndex, program);
 }
+
+const NO_PEDALS: PedalChain = [];
 
 /**
  * What each track plays through: its own board, or for strings that of its sound, or else the sound's default.
- * A board that is being edited goes before the stored one. Other tracks without a board of their own have no route.
+ * A board that is being edited goes before the stored one. Other tracks without a board of their own have no route, unless
+ * they turn into strings on the way: then one sound fades into the other.
  */
 export function trackRackRoutes(
   song: SongModel,
@@ -122,13 +127,19 @@ export function trackRackRoutes(
 ): ReadonlyMap<number, TrackRoute> {
   const routes = new Map<number, TrackRoute>();
   currentProfiles(song, programs).forEach(({ sound, instrument }, trackIndex) => {
-    const ownBoard = live.tracks.get(groupHeadIndex(song, trackIndex)) ?? song.tracks[trackIndex]?.pedalboard;
-    if (!ownBoard && !isStringInstrument(instrument)) return;
-    const chain = ownBoard ? chainForBoard(ownBoard) : chainOfSound(song, sound, defaultChainOf, live);
-    routes.set(trackIndex, { chain, instrument });
+    const headIndex = groupHeadIndex(song, trackIndex);
+    const ownBoard = live.tracks.get(headIndex) ?? song.tracks[trackIndex]?.pedalboard;
+    const setChain = (chain: PedalChain) => routes.set(trackIndex, { chain, instrument });
+    if (ownBoard) setChain(chainForBoard(ownBoard));
+    else if (isStringInstrument(instrument)) setChain(chainOfSound(song, sound, defaultChainOf, live));
+    else if (isStringsTrack(song.tracks[trackIndex]!) && changesSound(song.tracks[headIndex]!))
+      setChain(NO_PEDALS);
   });
   return routes;
 }
+
+const changesSound = ({ bars }: TrackModel): boolean =>
+  bars.some(({ soundChanges }) => soundChanges !== undefined);
 
 /** What live input and plucked strings go through on a track without a route. */
 export const defaultChain = ({ song, defaultChainFor, livePedalboards }: OfflineRenderRequest): PedalChain =>

@@ -11,9 +11,19 @@ export function soundOf(track: Sounding): SoundId {
 
 type Sounding = Pick<TrackModel, "isPercussion" | "tuning" | "midiProgram">;
 
-/** Programs that name no string instrument sound like a clean guitar, or a finger bass. */
+/**
+ * What holds its notes sounds on tablature as anywhere else. Other programs that name no string instrument sound like a
+ * clean guitar, or a finger bass.
+ */
 const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
-  PROGRAM_SOUNDS[Math.trunc(program)] ?? (isBass ? "fingerBass" : "cleanGuitar");
+  PROGRAM_SOUNDS[Math.trunc(program)] ??
+  (isHeld(program) ? "synthesized" : isBass ? "fingerBass" : "cleanGuitar");
+
+const PIZZICATO = 45;
+
+/** Bowed strings, choirs, winds and synthesizers. */
+const isHeld = (program: number): boolean =>
+  program >= 40 && program < 104 && Math.trunc(program) !== PIZZICATO;
 
 /** The sound of a string track by its General MIDI program. */
 const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {

@@ -17,6 +17,10 @@ test.each([
   [{ midiProgram: 0, tuning: [40, 64] }, "strings", "cleanGuitar"],
   [{ midiProgram: 0, tuning: [28, 50] }, "strings", "fingerBass"],
   [{ midiProgram: 105, tuning: [50, 62] }, "strings", "pluckedOther"],
+  [{ midiProgram: 40, tuning: [40, 64] }, "strings", "synthesized"],
+  [{ midiProgram: 103, tuning: [28, 50] }, "strings", "synthesized"],
+  [{ midiProgram: 45, tuning: [40, 64] }, "strings", "cleanGuitar"],
+  [{ midiProgram: 46, tuning: [40, 64] }, "strings", "pluckedOther"],
 ])("%j is a %s track and sounds like %s", (track, kind, sound) => {
   expect(trackKind(track)).toBe(kind);
   expect(soundOf(track)).toBe(sound);

@@ -19,9 +19,11 @@ test.each([
   expect(trackMixerAssignments(band, muted, solo).map(({ state }) => state.muted)).toEqual(silent),
 );
 
-test("only keyboards and the like play a program", () => {
-  const programs = trackProgramAssignments(band).map(({ program }) => program);
-  expect(programs).toEqual([null, 0, 0, null]);
+test("only keyboards and the like play a program, and strings while they are bowed", () => {
+  const programs = (played?: ReadonlyMap<number, number>) =>
+    trackProgramAssignments(band, played).map(({ program }) => program);
+  expect(programs()).toEqual([null, 0, 0, null]);
+  expect(programs(new Map([[0, 40]]))).toEqual([40, 0, 0, null]);
 });
 
 test("volume, balance and tone as the engine takes them", () => {

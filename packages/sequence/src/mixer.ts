@@ -1,11 +1,4 @@
-import {
-  CENTRE_BALANCE,
-  clamp,
-  type SongModel,
-  staffGroups,
-  trackKind,
-  UNITY_VOLUME,
-} from "@quavrelle/model";
+import { CENTRE_BALANCE, clamp, type SongModel, soundOf, staffGroups, UNITY_VOLUME } from "@quavrelle/model";
 
 /** How loud one track is, and where it stands. */
 export interface ChannelMixerState {
@@ -37,16 +30,22 @@ export function trackMixerAssignments(
   });
 }
 
-/** The General MIDI program of every track's channel; null for strings and drums, which have sounds of their own. */
-export function trackProgramAssignments(
+/**
+ * The General MIDI program of every track's channel; null for plucked strings and drums, which have sounds of their own.
+ * `played` are those that tracks have changed to inside the song.
+ */
+export const trackProgramAssignments = (
   song: SongModel,
-): readonly { readonly trackIndex: number; readonly program: number | null }[] {
-  return staffGroups(song).flatMap((group) => {
-    const head = song.tracks[group[0]!];
-    const program = head && trackKind(head) === "pitched" ? head.midiProgram : null;
-    return group.map((trackIndex) => ({ trackIndex, program }));
+  played: ReadonlyMap<number, number> = new Map(),
+): readonly { readonly trackIndex: number; readonly program: number | null }[] =>
+  staffGroups(song).flatMap((group) => {
+    const head = song.tracks[group[0]!]!;
+    return group.map((trackIndex) => {
+      const midiProgram = played.get(trackIndex) ?? head.midiProgram;
+      const isSynthesized = soundOf({ ...head, midiProgram }) === "synthesized";
+      return { trackIndex, program: isSynthesized ? midiProgram : null };
+    });
   });
-}
 
 /** The top of a track's tone knob, where it stands at first and nothing is filtered. */
 const TONE_KNOB_MAX = 100;
