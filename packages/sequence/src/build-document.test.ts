@@ -168,6 +168,13 @@ test.each<[string, string, string, object?, object?]>([
     {},
     { trill: { fret: 2, speed: "sixteenth" } },
   ],
+  [
+    "a trill on a harmonic",
+    "q q@1:12+harmonic=natural",
+    "64 0-1, 76 1-1.5, 78 1.5-2",
+    {},
+    { trill: { fret: 14, speed: "eighth" } },
+  ],
   ["a tremolo", "q q@1:0", "64 0-1, 64 1-1.5, 64 1.5-2", { tremoloPicking: "eighth" }],
   [
     "one that is no faster on a long note",
@@ -233,6 +240,27 @@ test("both staves of a piano become an organ", () => {
   ]);
 });
 
+test.each([
+  ["a repeat", { "[0].repeatStart": true, "[1].repeatEnd": { count: 2 } }, "30@6 27@8 30@14"],
+  ["a D.C.", { "[2].directions": ["daCapo"] }, "30@6 27@12 30@18"],
+  ["a D.S.", { "[1].directions": ["segno"], "[2].directions": ["dalSegno"] }, "30@6 27@12 30@14"],
+  [
+    "an ending that is passed over",
+    { "[1].alternateEndings": [1], "[1].repeatEnd": { count: 2 }, "[2].alternateEndings": [2] },
+    "30@6 27@8 30@12",
+  ],
+])("each bar has the sound that holds there as written, also after %s", (_, signs, expected) => {
+  const model = withFields(slow("w | w | w"), {
+    "tracks[0].midiProgram": 27,
+    "tracks[0].bars[1].soundChanges": [{ position: 0.5, midiProgram: 30 }],
+    ...Object.fromEntries(Object.entries(signs).map(([path, value]) => [`masterBars${path}`, value])),
+  });
+  const played = sequenceDocument(model).events.flatMap((event) =>
+    event.kind === "soundChange" ? [`${event.midiProgram}@${event.at}`] : [],
+  );
+  expect(played.join(" ")).toBe(expected);
+});
+
 test("the music slows down where a ritardando is written, and again when it is repeated", () => {
   const model = withFields(slow("|: q q q q : | w"), {
     "masterBars[0].tempoChanges": [{ position: 0, bpm: 60, isLinear: true }],
@@ -244,12 +272,28 @@ test("the music slows down where a ritardando is written, and again when it is r
   expect(beats.slice(4, 8)).toEqual(beats.slice(0, 4));
 });
 
-test("a tie leads into the ending that is played", () => {
-  const model = slow("|: q h.@1:5~ | ~w~ :| ~w");
+test.each([
+  [
+    "a tie leads into the ending that is played",
+    "|: q h.@1:5~ | ~w~ :| ~w",
+    "64 0-1, 69 1-8, 64 8-9, 69 9-16",
+  ],
+  [
+    "one into the second ending is not held through the first",
+    "|: q h.@1:5~ | :2 | ~w",
+    "64 0-1, 69 1-4, 64 8-9, 69 9-16",
+  ],
+  [
+    "nor does what stands in the first lead into the second",
+    "|: q h.@1:5 | w@1:5~ :| ~w",
+    "64 0-1, 69 1-4, 69 4-8, 64 8-9, 69 9-16",
+  ],
+])("%s", (_, text, expected) => {
+  const model = slow(text);
   const masterBars = model.masterBars.map((bar, index) =>
     index ? { ...bar, alternateEndings: [index] } : bar,
   );
-  expect(sounds({ ...model, masterBars })).toBe("64 0-1, 69 1-8, 64 8-9, 69 9-16");
+  expect(sounds({ ...model, masterBars })).toBe(expected);
 });
 
 test.each([

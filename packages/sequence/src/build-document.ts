@@ -1,5 +1,6 @@
 import {
   type BeatAddress,
+  compact,
   groupHeadIndex,
   type SongModel,
   type SoundChange,
@@ -104,36 +105,47 @@ function eventRank(event: SequenceEvent): number {
 }
 
 /** A change of a track's sound, one of the times that it is played. */
-interface PlayedSoundChange {
+interface PlayedSoundChange extends Omit<SoundChange, "position"> {
   readonly tick: number;
-  readonly midiProgram: number;
-  readonly midiBank?: number;
-  readonly label?: string;
 }
 
 /**
- * The changes of one track's sound: all staves of an instrument go with its first. At the very start the track's own sound
- * counts, which the user may have changed since.
+ * The changes of one track's sound: all staves of an instrument go with its first. Each bar begins with the sound that holds
+ * there as written, so a jump may change it, too. At the very start the track's own sound counts, which the user may have
+ * changed since.
  */
 export function playedSoundChanges(
   song: SongModel,
   trackIndex: number,
   { instances, geometry }: SongPerformance,
 ): readonly PlayedSoundChange[] {
-  const track = song.tracks[groupHeadIndex(song, trackIndex)]!;
-  return instances.flatMap(({ barIndex, startTick }) =>
-    (track.bars[barIndex]?.soundChanges ?? []).map((change) => ({
-      tick: startTick + change.position * geometry.durationTicks[barIndex]!,
-      ...programOf(track, barIndex, change),
-      ...(change.label !== undefined && { label: change.label }),
-    })),
-  );
+  const { bars, midiProgram, midiBank } = song.tracks[groupHeadIndex(song, trackIndex)]!;
+  const own = compact<SoundChange>({ position: 0, midiProgram, midiBank });
+  let written = own;
+  const changesOfBars = bars.map(({ soundChanges = [] }, barIndex) => {
+    const held = { ...written, position: 0 };
+    const changes = soundChanges.map((change) =>
+      barIndex === 0 && change.position <= 0 ? compact<SoundChange>({ ...own, label: change.label }) : change,
+    );
+    written = changes.at(-1) ?? written;
+    return { held, changes };
+  });
+
+  let sounding = own;
+  return instances.flatMap(({ barIndex, startTick }) => {
+    const { held, changes } = changesOfBars[barIndex]!;
+    const isHeld = isSameSound(held, sounding) || (changes[0] && changes[0].position <= 0);
+    const played = isHeld ? changes : [held, ...changes];
+    sounding = played.at(-1) ?? sounding;
+    return played.map(({ position, ...sound }) => ({
+      tick: startTick + position * geometry.durationTicks[barIndex]!,
+      ...sound,
+    }));
+  });
 }
 
-function programOf(track: TrackModel, barIndex: number, change: SoundChange) {
-  const { midiProgram, midiBank } = barIndex === 0 && change.position <= 0 ? track : change;
-  return { midiProgram, ...(midiBank !== undefined && { midiBank }) };
-}
+const isSameSound = (a: SoundChange, b: SoundChange): boolean =>
+  a.midiProgram === b.midiProgram && a.midiBank === b.midiBank;
 
 /** A place for the cursor at each beat that starts in a bar, and at the bar's head, each time that it is played. */
 function markersOf(

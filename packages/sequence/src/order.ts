@@ -66,6 +66,20 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
 export const playedBars = (song: SongModel): readonly number[] =>
   expandedBarInstances(song, songBarGeometry(song)).map(({ barIndex }) => barIndex);
 
+/**
+ * The bar that is played before each one: the one written there, unless no pass leads from it. Bars that are never played
+ * have none.
+ */
+export function leadingBarsOf(instances: readonly BarInstance[]): readonly number[] {
+  const leading: number[] = [];
+  instances.forEach(({ barIndex }, index) => {
+    const before = instances[index - 1]?.barIndex ?? -1;
+    if (before === barIndex - 1) leading[barIndex] = before;
+    else leading[barIndex] ??= before;
+  });
+  return leading;
+}
+
 /** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
 interface RepeatGroup {
   readonly opening: number;

@@ -1,7 +1,7 @@
 import { leadingCount, type SongModel, simileSourceBarIndex } from "@quavrelle/model";
 import { dynamicLevels } from "./notated/dynamic-levels.ts";
 import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
-import { type BarInstance, expandedBarInstances } from "./order.ts";
+import { type BarInstance, expandedBarInstances, leadingBarsOf } from "./order.ts";
 import {
   type BarGeometry,
   notatedTempoAt,
@@ -65,7 +65,8 @@ export function songPerformance(song: SongModel): SongPerformance {
   const instances = expandedBarInstances(song, geometry);
   const tempos = notatedTempos(song, geometry);
   const tempoAt = notatedTempoAt(song, tempos);
-  const written = { song, geometry, tempoAt, levelOf: dynamicLevels(song, geometry) };
+  const levelOf = dynamicLevels(song, geometry);
+  const written = { song, geometry, tempoAt, levelOf, leadingBars: leadingBarsOf(instances) };
   const notated = song.tracks.map((track, trackIndex) => {
     const bars = notatedTrack(written, trackIndex);
     return track.bars.map((_, barIndex) => {

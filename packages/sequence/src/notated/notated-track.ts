@@ -96,6 +96,8 @@ interface NotatedSong {
   readonly geometry: BarGeometry;
   readonly tempoAt: TempoAt;
   readonly levelOf: LevelOf;
+  /** As `leadingBarsOf` gives them. */
+  readonly leadingBars: readonly number[];
 }
 
 /** A strike in the bar in which it is played. */
@@ -122,9 +124,9 @@ function writeVoice(
   bars: readonly OpenBar[],
   track: TrackModel,
   line: readonly PlacedBeat[],
-  { song, geometry, tempoAt, levelOf }: NotatedSong,
+  { song, geometry, tempoAt, levelOf, leadingBars }: NotatedSong,
 ): void {
-  const notes = linkNotes(line);
+  const notes = linkNotes(line, leadingBars);
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   const strikesOf = new Map<PlacedNote, readonly PlacedStrike[]>();

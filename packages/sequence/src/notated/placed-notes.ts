@@ -159,13 +159,33 @@ export const isSlideEnd = ({ note, origin }: PlacedNote): boolean => origin !== 
 const isNear = (from: PlacedBeat, to: PlacedBeat): boolean =>
   to.address.barIndex <= from.address.barIndex + LINK_REACH_BARS;
 
-/** The notes of each beat of a line, in the order of the beats. Rests have none. */
-export function linkNotes(line: readonly PlacedBeat[]): readonly (readonly PlacedNote[])[] {
+/**
+ * The notes of each beat of a line, in the order of the beats. Rests have none. A tie at the head of a bar comes from the
+ * one that is played before it, as `leadingBars` says: that of a second ending from the bar before the first.
+ */
+export function linkNotes(
+  line: readonly PlacedBeat[],
+  leadingBars: readonly number[],
+): readonly (readonly PlacedNote[])[] {
   const last = new Map<string, Linked>();
-  const notes = line.map((placed) => {
+  /** What was last at the end of each bar. */
+  const lastOfBars: ReadonlyMap<string, Linked>[] = [];
+  /** The latest bar that is never played behind the one that stands before it. */
+  let entrance = 0;
+  const notes = line.map((placed, index) => {
+    const { barIndex, beatIndex, isGrace } = placed.address;
+    const barBefore = line[index - 1]?.address.barIndex ?? barIndex;
+    if (barBefore !== barIndex) {
+      lastOfBars[barBefore] = new Map(last);
+      if (leadingBars[barIndex] !== barBefore) entrance = barIndex;
+    }
+    const isHead = barIndex === entrance && beatIndex === 0 && !isGrace;
     const linked = placed.beat.notes.map((note) => {
       const identity = noteIdentityKey(note);
-      return linkedTo(last.get(identity), identity, note, placed);
+      const written = last.get(identity);
+      const isLed = note.tiedToPrevious === true && written !== undefined && isBefore(written, entrance);
+      const led = isLed && isHead ? lastOfBars[leadingBars[barIndex]!]?.get(identity) : undefined;
+      return linkedTo(isLed ? led : written, { identity, note, placed, isLed });
     });
     for (const entry of linked) last.set(entry.identity, entry);
     return linked;
@@ -174,14 +194,17 @@ export function linkNotes(line: readonly PlacedBeat[]): readonly (readonly Place
   return notes;
 }
 
-function linkedTo(
-  previous: Linked | undefined,
-  identity: string,
-  note: NoteModel,
-  placed: PlacedBeat,
-): Linked {
-  const near = previous && isNear(previous.placed, placed) ? previous : null;
-  const source = near && soundsOn(near, note, placed) ? near : null;
+const isBefore = ({ placed }: PlacedNote, barIndex: number): boolean => placed.address.barIndex < barIndex;
+
+interface Linking extends Pick<PlacedNote, "identity" | "note" | "placed"> {
+  /** Only a jump leads here from the previous note, which has another next one or none. */
+  readonly isLed: boolean;
+}
+
+function linkedTo(previous: Linked | undefined, { identity, note, placed, isLed }: Linking): Linked {
+  const near = previous && (isLed || isNear(previous.placed, placed)) ? previous : null;
+  // Trills and tremolos don't jump.
+  const source = near && soundsOn(near, note, placed) && !(isLed && near.isRepeating) ? near : null;
   const linked: Linked = {
     note,
     placed,
@@ -193,7 +216,7 @@ function linkedTo(
     isHammerTarget: false,
     isPitchControlled: false,
   };
-  if (near) near.next = linked;
+  if (near && !isLed) near.next = linked;
   if (note.bend || note.slide || note.vibrato || placed.beat.whammy)
     (linked.origin ?? linked).isPitchControlled = true;
   return linked;
@@ -253,6 +276,6 @@ export function noteKey(track: TrackModel, note: NoteModel): number {
   return value + overtoneOf(note) - (track.transposition ?? 0);
 }
 
-/** The MIDI key that a trill alternates with; undefined without one. */
+/** The MIDI key that a trill alternates with: as far from the note's own as the frets lie apart. Undefined without one. */
 export const trillKeyOf = (track: TrackModel, note: NoteModel): number | undefined =>
-  note.trill && noteKey(track, { string: note.string, fret: note.trill.fret });
+  note.trill && noteKey(track, note) + note.trill.fret - note.fret;
