@@ -3,19 +3,19 @@ import {
   compact,
   type GraceNoteModel,
   graceStepsOf,
-  isIntegerInRange,
+  keyOf,
   mapGraceStepNotes,
-  midiNumberOf,
   type NoteModel,
   type PercussionArticulation,
   type PitchedNoteModel,
   pitchClass,
-  pitchOfMidi,
+  pitchOfKey,
   type TrackModel,
   trackKind,
   withField,
 } from "@quavrelle/model";
 import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
+import { isValidPitch } from "./notes-that-fit.ts";
 import { toRestBeat } from "./rests.ts";
 
 /*
@@ -50,7 +50,7 @@ const beatsOf = ({ beats, bars = [] }: BeatClipboardPayload): readonly BeatModel
 
 /** What becomes of a copied beat on the track; null when that cannot hold it. */
 function beatFitter(
-  { sourceArticulations, sourceTuning, sourceTransposition = 0 }: BeatClipboardPayload,
+  { sourceArticulations, sourceTuning, sourceTransposition: transposition = 0 }: BeatClipboardPayload,
   track: TrackModel,
 ): (beat: BeatModel) => BeatModel | null {
   const kind = trackKind(track);
@@ -61,7 +61,7 @@ function beatFitter(
   const [key, noteOn] =
     kind === "strings"
       ? (["string", noteOnString(stringFinder(sourceTuning, track.tuning!))] as const)
-      : (["octave", noteOnKey((track.transposition ?? 0) - sourceTransposition)] as const);
+      : (["octave", noteOnSameKey({ transposition }, track)] as const);
   return (beat) => (notesOf(beat).every((note) => key in note) ? withNotes(beat, noteOn) : null);
 }
 
@@ -92,15 +92,14 @@ const noteOnString =
     return string === null ? null : { ...note, string };
   };
 
-/** Tracks may sound their keys at another pitch: so many semitones higher it is the same one. */
-const noteOnKey =
-  (semitones: number) =>
+const noteOnSameKey =
+  (source: Pick<TrackModel, "transposition">, track: TrackModel) =>
   <Note extends AnyNote>(note: Note): Note | null => {
-    if (semitones === 0) return note;
-    const midi = midiNumberOf(note) + semitones;
-    if (!isIntegerInRange(midi, 0, 127)) return null;
+    const { octave, tone } = pitchOfKey(keyOf(note, source)!, track);
+    if (octave === note.octave && tone === note.tone) return note;
     // A file's spelling was for the old pitch.
-    return withField({ ...(note as PitchedNoteModel), ...pitchOfMidi(midi) }, "accidental", null) as Note;
+    const moved = withField({ ...(note as PitchedNoteModel), octave, tone }, "accidental", null);
+    return isValidPitch(octave, tone) ? (moved as Note) : null;
   };
 
 /** How many of the copied notes are on strings that the track lacks. */

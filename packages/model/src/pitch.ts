@@ -1,5 +1,14 @@
 import type { KeyMode } from "./records/master-bar.ts";
-import { isPitchedNote, isStringNote, midiNumberOf, type NoteModel } from "./records/note.ts";
+import {
+  type GraceNoteModel,
+  isPitchedNote,
+  isStringNote,
+  midiNumberOf,
+  type NoteModel,
+  type PitchPlace,
+  pitchOfMidi,
+} from "./records/note.ts";
+import type { TrackModel } from "./records/track.ts";
 
 /*
  * What a note sounds, and what tells it from the others of its beat.
@@ -18,6 +27,19 @@ export function realValue(note: NoteModel, strings: TunedStrings): number | null
   }
   return isPitchedNote(note) ? midiNumberOf(note) : null;
 }
+
+/** The key that a keyboard note sounds on its track, as a MIDI number; undefined for notes without keys. */
+export const keyOf = (
+  { octave, tone }: NoteModel | GraceNoteModel,
+  { transposition = 0 }: Pick<TrackModel, "transposition">,
+): number | undefined =>
+  octave === undefined || tone === undefined ? undefined : midiNumberOf({ octave, tone }) - transposition;
+
+/** The place of the note that sounds the key on the track. */
+export const pitchOfKey = (
+  key: number,
+  { transposition = 0 }: Pick<TrackModel, "transposition">,
+): PitchPlace => pitchOfMidi(key + transposition);
 
 /** What the pitches of strings come from: a track, or a tuning alone. */
 export interface TunedStrings {

@@ -1,4 +1,5 @@
 import { getBeat, isStringNote } from "@quavrelle/model";
+import { song, withFields } from "@quavrelle/model/testing";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
@@ -270,6 +271,15 @@ test("piano keys write and take away notes, and glow while the music plays", asy
   await expect
     .poll(() => all(".key.is-active").map((element) => element.style.getPropertyValue("--led")))
     .toEqual(["1"]);
+});
+
+test("the clicked piano key is the one that sounds, also where the track sounds lower", async () => {
+  open(withFields(song("piano: rw"), { "tracks[0].transposition": 2 }));
+  showBoard();
+  const key = page.getByRole("button", { name: "C4", exact: true });
+  await key.click();
+  expect(firstBeat().notes).toEqual([{ octave: 5, tone: 2 }]);
+  await expect.element(key).toHaveAttribute("aria-pressed", "true");
 });
 
 test("a chord is written on the piano by keys alone, from middle C on", async () => {

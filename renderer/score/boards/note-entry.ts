@@ -8,10 +8,10 @@ import {
   getGrace,
   graceIndexOf,
   graceStepNotes,
-  midiNumberOf,
+  keyOf,
   type NoteModel,
   notesOfBar,
-  pitchOfMidi,
+  pitchOfKey,
   remember,
   type SongModel,
   staffKeyAt,
@@ -55,10 +55,13 @@ export const toggleDrum = (articulation: number): void =>
     setGraceArticulation(articulation),
   );
 
+/** Writes the note that sounds the key, whatever the track makes of it. */
 export function toggleKey(midi: number): void {
-  const { octave, tone } = pitchOfMidi(midi);
+  const { model, selection } = scoreStore.getState();
+  const track = model.tracks[selection.focus.trackIndex]!;
+  const { octave, tone } = pitchOfKey(midi, track);
   toggleNote(
-    (note) => midiOfPitched(note) === midi,
+    (note) => keyOf(note, track) === midi,
     (focus) => addPitchedNote(focus, octave, tone),
     setGracePitch(octave, tone),
   );
@@ -109,22 +112,18 @@ const NO_NOTES: readonly NoteModel[] = [];
 export const useHasFlats = (): boolean =>
   useStore(scoreStore, ({ model, selection }) => (staffKeyAt(model, selection.focus)?.accidentals ?? 0) < 0);
 
-/** The MIDI number of a keyboard note; undefined for all others. */
-export const midiOfPitched = ({ octave, tone }: NoteModel | GraceNoteModel): number | undefined =>
-  octave === undefined || tone === undefined ? undefined : midiNumberOf({ octave, tone });
-
 /** Found once for each bar: after an edit only the new ones are searched. */
 const highestFretOfBar = remember((bar: BarModel) =>
   Math.max(0, ...notesOfBar(bar).map((note) => note.fret ?? 0)),
 );
 
 const pitchesOfBar = remember(
-  (bar: BarModel) => new Set(notesOfBar(bar).flatMap((note) => midiOfPitched(note) ?? [])),
+  (bar: BarModel) => new Set(notesOfBar(bar).flatMap((note) => keyOf(note, {}) ?? [])),
 );
 
 /** 0 when nothing is fretted. */
 export const highestFretOf = (track: TrackModel): number => Math.max(0, ...track.bars.map(highestFretOfBar));
 
-/** The MIDI numbers of all keyboard notes of the track. */
-export const pitchesOf = (track: TrackModel): ReadonlySet<number> =>
-  new Set(track.bars.flatMap((bar) => [...pitchesOfBar(bar)]));
+/** The keys that all notes of the track sound. */
+export const keysOf = ({ bars, transposition = 0 }: TrackModel): ReadonlySet<number> =>
+  new Set(bars.flatMap((bar) => [...pitchesOfBar(bar)].map((pitch) => pitch - transposition)));

@@ -1,16 +1,16 @@
-import { clamp, isIntegerInRange, pitchClass, type TrackModel } from "@quavrelle/model";
+import { clamp, isIntegerInRange, keyOf, pitchClass, type TrackModel } from "@quavrelle/model";
 import { type CSSProperties, type KeyboardEvent, memo, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { classes, comboFromEvent, Tooltip } from "../../controls/index.ts";
 import { noteName, pianoKeyStore, playbackStore, useT } from "../../state/index.ts";
 import { ledIntensity } from "./drum-board.tsx";
-import { midiOfPitched, pitchesOf, toggleKey, useBeatNotes, useHasFlats } from "./note-entry.ts";
+import { keysOf, toggleKey, useBeatNotes, useHasFlats } from "./note-entry.ts";
 
 /** The keyboard of a pitched track, at work on the open song. */
 export function PianoBoard({ track }: { track: TrackModel }) {
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const written = useBeatNotes(midiOfPitched);
-  const range = useMemo(() => pianoRange([...HOME_OCTAVES, ...pitchesOf(track)]), [track]);
+  const written = useBeatNotes((note) => keyOf(note, track));
+  const range = useMemo(() => pianoRange([...HOME_OCTAVES, ...keysOf(track)]), [track]);
   return <PianoKeys range={range} setKeys={written} isPlaying={isPlaying} onKeyClick={toggleKey} />;
 }
 

@@ -1,5 +1,5 @@
 import { type BeatModel, type SongModel, updateBeat } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { sequenceDocument } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { type SoundingState, soundingStateOf, TrackSounds } from "./sounding.ts";
@@ -61,4 +61,6 @@ test("drums and keys shine as loud as they are played, on all staves of a piano"
     keys: [],
   });
   expect(stateAt(model, 0, 1).keys.map(({ midi }) => midi)).toEqual([60, 64, 48]);
+  const lower = withFields(model, { "tracks[0].transposition": 12 });
+  expect(stateAt(lower, 0, 1).keys.map(({ midi }) => midi)).toEqual([48, 52, 60]);
 });

@@ -5,18 +5,18 @@ import {
   graceStepNotes,
   graceStepsOf,
   groupMemberIndexes,
-  isPitchedNote,
   isSameValue,
   isStringNote,
+  keyOf,
   leadingCount,
   leadsToNext,
-  midiNumberOf,
   type NoteModel,
   nextBeat,
   notesOfBar,
   prevBeat,
   type SongModel,
   type StringNoteModel,
+  type TrackModel,
   trackKind,
 } from "@quavrelle/model";
 import {
@@ -107,20 +107,18 @@ const hitsOf = (song: SongModel, beats: readonly SoundingBeat[]): readonly DrumH
   }));
 
 const keysOf = (song: SongModel, beats: readonly SoundingBeat[]): readonly PianoKey[] =>
-  loudest(song, beats, (note) => (isPitchedNote(note) ? midiNumberOf(note) : undefined)).map(
-    ([midi, velocity]) => ({ midi, velocity }),
-  );
+  loudest(song, beats, keyOf).map(([midi, velocity]) => ({ midi, velocity }));
 
 /** The loudest of each value, in the order in which the values first came. */
 function loudest(
   song: SongModel,
   beats: readonly SoundingBeat[],
-  numberOf: (note: NoteModel) => number | undefined,
+  numberOf: (note: NoteModel, track: TrackModel) => number | undefined,
 ): readonly (readonly [value: number, velocity: number])[] {
   const loudness = new Map<number, number>();
   for (const { address, velocity } of beats) {
     for (const note of notesAt(song, address)) {
-      const value = numberOf(note);
+      const value = numberOf(note, song.tracks[address.trackIndex]!);
       if (value !== undefined) loudness.set(value, Math.max(velocity, loudness.get(value) ?? 0));
     }
   }

@@ -72,7 +72,7 @@ interface StringPlace {
 /** The highest fret of notes, grace notes, barres and trills. */
 export const MAX_FRET = 40;
 
-interface PitchPlace {
+export interface PitchPlace {
   /** 0 to 10. The MIDI number is octave × 12 + tone, so middle C is octave 5, tone 0. */
   readonly octave: number;
   /** 0 (C) to 11 (B). */
