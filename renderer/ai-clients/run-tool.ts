@@ -2,13 +2,14 @@ import { formatCombo, type ToolPayload, type ToolRequest } from "@quavrelle/brid
 import {
   type BeatAddress,
   clampSelection,
+  type EditCommand,
   type SongModel,
   validateSong,
   validationErrors,
   withField,
 } from "@quavrelle/model";
 import { commitFocusedField } from "../controls/index.ts";
-import { finishEdit, scoreStore } from "../editing/index.ts";
+import { finishEdit, lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
@@ -59,14 +60,21 @@ export async function runTool(
  * a client counts on the bars that it wrote.
  */
 
-/** Songs that a client's edit has led to: that edit is the clients' to undo and to redo. */
-const madeByClients = new WeakSet<SongModel>();
+/** The command as a step of its own: it neither merges into what the user has just done at the same place, nor takes it back. */
+const asClients =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const made = command(state);
+    const own = made && withField(made, "coalesceKey", null);
+    return own && !lastStep(scoreStore.getState())?.isByClient ? withField(own, "deed", null) : own;
+  };
 
 /** Makes the edit, once the user has approved it where that is asked for. */
 async function applyCommand(
-  { command, diagnose, findUnmet, describe }: WritePlan,
+  { command: asked, diagnose, findUnmet, describe }: WritePlan,
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
+  const command = asClients(asked);
   const noOp = (): RefusedEdit => ({
     applied: false,
     reason: "no-op",
@@ -83,14 +91,11 @@ async function applyCommand(
   // A field forgets what was typed for a beat that moves.
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
   const before = scoreStore.getState();
-  const made = command(before);
-  // A client's edit is a step of its own: it never merges into what the user has just done at the same place.
-  const result = made && withField(made, "coalesceKey", null);
+  const result = command(before);
   const keepsSelection = !approval && isUserAtWork();
-  if (!result || !scoreStore.apply(() => result, Date.now(), { reflow: REFLOW_OFF, keepsSelection }))
-    return noOp();
+  const options = { reflow: REFLOW_OFF, keepsSelection, isByClient: true };
+  if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
   const { model, undoStack } = scoreStore.getState();
-  madeByClients.add(model);
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   const unmet = findUnmet(model);
   return {
@@ -117,15 +122,14 @@ async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | n
   const step = state[`${kind}Stack`].at(-1);
   if (!step) return refusedStep(null, `there is nothing to ${kind}`);
   const name = `“${aiLabel(step.label)}”`;
-  const isOwn = madeByClients.has(kind === "undo" ? state.model : step.model);
   if (approval) {
     const { t } = getTranslator();
     const summary = t(`mcp.approval.${kind}`, { target: t(step.label) });
-    const warning = isOwn ? null : t("mcp.approval.ownEdit");
+    const warning = step.isByClient ? null : t("mcp.approval.ownEdit");
     const refusal = await requestApproval(approval, summary, step.model, warning);
     if (refusal) return refusal;
     if (isLocked()) return PLAYBACK_LOCKED;
-  } else if (!isOwn) {
+  } else if (!step.isByClient) {
     const keys = formatCombo(kind === "undo" ? "Mod+z" : "Mod+Shift+z");
     return refusedStep(
       "users-edit",

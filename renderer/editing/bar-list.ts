@@ -31,8 +31,8 @@ import {
   withField,
 } from "@quavrelle/model";
 import { pedalStateAfter } from "./bar-marks.ts";
-import { withoutSimilesAcross, withSimilesAgain } from "./similes.ts";
-import { createCapacityResolver, masterBarAtFocus } from "./steps.ts";
+import { withoutSimilesAcross } from "./similes.ts";
+import { asDeed, createCapacityResolver, masterBarAtFocus } from "./steps.ts";
 
 /*
  * Bars come and go. What begins in a bar and holds on belongs to the music behind it, and is handed on.
@@ -55,14 +55,15 @@ export const insertBar = (): EditCommand => (state) => {
       createFollowingBar(track.bars[barIndex - 1], capacity),
     ),
   }));
-  return {
+  const result = {
     model: mapAllSystemBreaks({ ...model, masterBars, tracks }, (breaks) =>
       shiftSystemBreaksForInsert(breaks, barIndex, masterBars.length),
     ),
     selection: collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex: 0 }),
     label: "command.insertBar",
     change: { bars: { at: barIndex, removed: 0, added: 1 } },
-  };
+  } as const;
+  return asDeed(state, result, "insertBar", "deleteBar");
 };
 
 /** A new bar within an ending belongs to it. */
@@ -104,12 +105,13 @@ export const deleteBar = (): EditCommand => (state) => {
     shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
   );
   const position = { ...selection.focus, barIndex, beatIndex: 0 };
-  return {
+  const result = {
     model: changed,
     selection: collapseTo(clampPosition(changed, position)),
     label: "command.deleteBar",
     change: { bars: { at: barIndex, removed: 1, added: 0 } },
-  };
+  } as const;
+  return asDeed(state, result, "deleteBar");
 };
 
 /*
@@ -232,7 +234,7 @@ function tempoBehind(
 function withoutBar(track: TrackModel, barIndex: number): TrackModel {
   const gone = track.bars[barIndex]!;
   const written = withoutSimilesAcross(withoutSimilesAcross(track.bars, barIndex + 1), barIndex);
-  const bars = withSimilesAgain(removeBarKeepingPedals(written, barIndex));
+  const bars = removeBarKeepingPedals(written, barIndex);
   const next = bars[barIndex];
   if (!next) return { ...track, bars };
   const keySignature = next.keySignature ?? gone.keySignature;

@@ -175,12 +175,6 @@ test.each<[string, Readonly<Record<string, unknown>>, EditCommand, object | null
   expect(beatAfter(fields, command)).toEqual(changed && expect.objectContaining(changed)),
 );
 
-test("a chord that gets its old name back has its diagram again", () => {
-  const before = withFields(song("q"), { "tracks[0].bars[0].voices[0].beats[0].chord": diagram });
-  const renamed = edited(before, cursor(0), setChordName("C"), setChordName("Dm"), setChordName("Am"));
-  expect(renamed?.model).toEqual(before);
-});
-
 test.each([
   ["the same strings", "q", diagram],
   ["other strings", "bass: q", {}],

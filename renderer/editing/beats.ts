@@ -3,7 +3,6 @@ import {
   type BeatAddress,
   type BeatModel,
   beatsInRange,
-  type Chord,
   type CommandResult,
   type CursorPosition,
   clampIndex,
@@ -42,6 +41,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import {
+  asDeed,
   type CurveTarget,
   changeFocusedBeat,
   copyOfCurve,
@@ -64,27 +64,30 @@ import {
  */
 export const insertBeat =
   (duration?: NoteValue): EditCommand =>
-  ({ model, selection }) => {
+  (state) => {
+    const { model, selection } = state;
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const place = { ...selection.focus, barIndex, beatIndex };
     const before = { model, selection, label: "command.insertRest" } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, place), duration)]);
     if (result === before) return null;
-    const isCursor = isCollapsed(selection);
-    return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
+    return isCollapsed(selection)
+      ? asDeed(state, result, "insertBeat", "deleteBeat")
+      : { ...result, selection: selectionAfter([result.change!], selection) };
   };
 
 /** The same behind the selected beats, and the cursor goes there. */
 export const insertBeatAfter =
   (duration?: NoteValue): EditCommand =>
-  ({ model, selection }) => {
+  (state) => {
+    const { model, selection } = state;
     const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
     const count = voiceAt(model, neighbour)?.beats.length ?? 0;
     const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
     const before = { model, selection: collapseTo(place), label: "command.insertBeat" } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, neighbour), duration)]);
-    return result === before ? null : result;
+    return result === before ? null : asDeed(state, result, "insertBeat", "deleteBeat");
   };
 
 /** A rest of that length, or as long as the beat, dots and tuplet included. */
@@ -116,7 +119,8 @@ export const deleteBeat = (): EditCommand => (state) => {
   const place = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: startBeatIndex };
   const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
   const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
-  return { ...result, selection: collapseTo(clampPosition(result.model, beside)) };
+  const left = { ...result, selection: collapseTo(clampPosition(result.model, beside)) };
+  return asDeed(state, left, "deleteBeat");
 };
 
 /** To the rests beside it first, and to a note before it last: whoever goes on deleting means rests. */
@@ -154,11 +158,12 @@ export const setDuration = (value: NoteValue): EditCommand =>
 
 /** Moves every selected beat one note value on; dots and tuplets stay. */
 export const changeDuration = (direction: "longer" | "shorter"): EditCommand =>
-  ofLength((state) =>
-    forEachBeatInRange(state, "command.setDuration", (beat) =>
+  ofLength((state) => {
+    const result = forEachBeatInRange(state, "command.setDuration", (beat) =>
       withField(beat, "duration", stepDuration(beat.duration, direction)),
-    ),
-  );
+    );
+    return asDeed(state, result, direction, direction === "longer" ? "shorter" : "longer");
+  });
 
 /** The next longer or shorter note value; the same at either end. */
 export function stepDuration(value: NoteValue, direction: "longer" | "shorter"): NoteValue {
@@ -415,28 +420,18 @@ export const setLyrics =
 
 /**
  * Names the beat's chord. Its diagram stays under a name that says the same chord, or where it had none; another chord has
- * the diagram that stood there under its name, or that the song knows for it. Without a name the whole chord goes.
+ * the diagram that the song knows for it. Without a name the whole chord goes.
  */
 export const setChordName =
   (text: string): EditCommand =>
   (state) => {
     const name = text.trim();
-    const { trackIndex } = state.selection.focus;
-    return changeFocusedBeat(state, "command.chordName", (beat) => {
+    const { focus } = state.selection;
+    const result = changeFocusedBeat(state, "command.chordName", (beat) => {
       if (!name) return withField(beat, "chord", null);
-      const known = chordNamed(beat.chord, name) ?? findDiagram(state.model, trackIndex, name);
-      const chord = { ...structuredClone(known), name };
-      if (beat.chord) chordsBefore.set(chord, beat.chord);
-      return withField(beat, "chord", chord);
+      const isSame = beat.chord && (beat.chord.name === "" || isSameChordName(beat.chord.name, name));
+      const known = isSame ? beat.chord : findDiagram(state.model, focus.trackIndex, name);
+      return withField(beat, "chord", { ...structuredClone(known), name });
     });
+    return asDeed(state, result, { chord: name }, { chord: getBeat(state.model, focus)?.chord?.name ?? "" });
   };
-
-/** What chords were before they got another name. */
-const chordsBefore = new WeakMap<Chord, Chord>();
-
-function chordNamed(chord: Chord | undefined, name: string): Chord | undefined {
-  if (chord?.name === "") return chord;
-  let known = chord;
-  while (known && !isSameChordName(known.name, name)) known = chordsBefore.get(known);
-  return known;
-}

@@ -118,7 +118,7 @@ describe("going on behind the last beat", () => {
     const model = deepFreeze(song(before));
     const selection = collapseTo(position);
     expect(advanceCursor(model, selection).kind).toBe("append");
-    expect({ ...advanceAtSongEnd("eighth")({ model, selection }), change: undefined }).toEqual({
+    expect(advanceAtSongEnd("eighth")({ model, selection })).toMatchObject({
       model: song(after),
       selection: collapseTo(cursor),
       label,

@@ -147,23 +147,11 @@ test.each([
   ["a quarter before a plain note", "q@2:5 h", withGrace("rq h", sixteenth(low), 0, 1)],
   ["an eighth before a plain note", "e@2:5 h", withGrace("re h", group(low), 0, 1)],
   ["across the bar line", "q@2:5 | h", withGrace("rq | h", sixteenth(low), 1)],
-])("a note becomes a grace note, leaves its time, and becomes a note again: %s", (_, written, after) => {
+])("a note becomes a grace note, leaves its time: %s", (_, written, after) => {
   const string = { ...at(0), string: 2 };
   const result = edited(song(written), string, toggleGrace())!;
   expect(result.model).toEqual(after);
   expect(result.selection.focus).toMatchObject({ string: 2, isGrace: true });
-  expect(toggleGrace()(result)).toMatchObject({ model: song(written), selection: collapseTo(string) });
-});
-
-test("a grace note that was hammered on becomes the note that it was, and leads on", () => {
-  const result = edited(
-    song("q@2:5+isPalmMute h"),
-    { ...at(0), string: 2 },
-    toggleGrace(),
-    toggleHammerPull(),
-    toggleGrace(),
-  );
-  expect(result?.model).toEqual(song("q@2:5+isPalmMute+hammerPullToNext h"));
 });
 
 test("notes become a run of grace notes, the last one first", () => {
@@ -171,7 +159,6 @@ test("notes become a run of grace notes, the last one first", () => {
   const first = edited(song(written), { ...at(0, 1), string: 2 }, toggleGrace())!;
   const both = toggleGrace()({ ...first, selection: collapseTo({ ...at(0), string: 3 }) })!;
   expect(both.model).toEqual(withGrace("rq rq h", group(third, low), 0, 2));
-  expect(toggleGrace()(both)?.model).toEqual(withGrace("q@3:2 rq h", group(low), 0, 2));
 });
 
 test.each([

@@ -1,6 +1,5 @@
 import {
   type BeatAddress,
-  type BeatModel,
   type Bend,
   beatDurationTicks,
   type CommandResult,
@@ -24,7 +23,6 @@ import {
   isPitchedNote,
   isPlainRest,
   isPlayableString,
-  isSameValue,
   isStringGraceNote,
   isStringNote,
   leadsToNext,
@@ -32,7 +30,6 @@ import {
   type NoteModel,
   type NoteValue,
   nextBeat,
-  prevBeat,
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
@@ -52,7 +49,7 @@ import {
   isValidPitch,
 } from "./notes-that-fit.ts";
 import { restsLasting } from "./rests.ts";
-import { copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
+import { asDeed, copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.
@@ -117,98 +114,72 @@ export const toggleGrace = (): EditCommand => (state) =>
  * Makes a single note the first grace note of the next one, and the cursor goes with it. Its time stays a rest, so that
  * nothing else moves.
  */
-export const convertBeatToGrace =
-  (): EditCommand =>
-  ({ model, selection }) => {
-    const { focus } = selection;
-    const beat = getBeat(model, focus);
-    const [note, ...others] = beat?.notes ?? [];
-    const next = findBeat(model, focus, nextBeat, (other) => !notesBefore.has(other));
-    if (!isCollapsed(selection) || focus.isGrace || !beat || beat.grace || !note || others.length > 0) {
-      return null;
-    }
-    if (!next || getBeat(model, next)?.isRest) return null;
+export const convertBeatToGrace = (): EditCommand => (state) => {
+  const { model, selection } = state;
+  const { focus } = selection;
+  const beat = getBeat(model, focus);
+  const [note, ...others] = beat?.notes ?? [];
+  const next = beatToLead(model, focus);
+  if (!isCollapsed(selection) || focus.isGrace || !beat || beat.grace || !note || others.length > 0) {
+    return null;
+  }
+  if (!next || getBeat(model, next)?.isRest) return null;
 
-    const notes = [graceNoteFromNote(note)];
-    const received = updateGrace(model, next, (grace) =>
-      grace
-        ? withGraceStepPrepended(grace, notes)
-        : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
-    );
-    const left = updateBeat(received, focus, asRest);
-    notesBefore.set(getBeat(left, focus)!, beat);
-    return {
-      model: left,
-      selection: collapseTo(graceAt({ ...next, string: note.string ?? focus.string }, 0)),
-      label: "command.convertToGrace",
-    };
-  };
+  const notes = [graceNoteFromNote(note)];
+  const received = updateGrace(model, next, (grace) =>
+    grace
+      ? withGraceStepPrepended(grace, notes)
+      : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
+  );
+  const result = {
+    model: updateBeat(received, focus, asRest),
+    selection: collapseTo(graceAt({ ...next, string: note.string ?? focus.string }, 0)),
+    label: "command.convertToGrace",
+  } as const;
+  return asDeed(state, result, "beatToGrace", "graceToBeat");
+};
 
-/** What the rests were that new grace notes left. */
-const notesBefore = new WeakMap<BeatModel, BeatModel>();
-
-/** The next beat in that direction for which the test is true. */
-function findBeat(
-  model: SongModel,
-  from: CursorPosition,
-  step: typeof nextBeat,
-  test: (beat: BeatModel) => boolean,
-): CursorPosition | undefined {
-  const place = step(model, from);
-  return place && !test(getBeat(model, place)!) ? findBeat(model, place, step, test) : place;
+/**
+ * The beat behind a note: behind rests one that has grace notes already, as they left them when they became that. So the
+ * notes of a run can follow each other there, the last one first.
+ */
+function beatToLead(model: SongModel, from: CursorPosition): CursorPosition | undefined {
+  let next = nextBeat(model, from);
+  while (next && isPlainRest(getBeat(model, next)!)) next = nextBeat(model, next);
+  return next && getBeat(model, next)!.grace ? next : nextBeat(model, from);
 }
 
 /**
- * Makes a beat of the grace notes under the cursor, which goes with them. The rest that one left becomes that note again;
- * any other rest before them gives as much time as they need.
+ * Makes a beat of the grace notes under the cursor, which goes with them. A rest before them gives as much time as they
+ * need.
  */
-export const convertGraceToBeat =
-  (): EditCommand =>
-  ({ model, selection: { focus } }) => {
-    const grace = getGrace(model, focus);
-    const step = graceIndexOf(focus);
-    const graceNotes = grace ? graceStepNotes(grace, step) : [];
-    const [first] = graceNotes;
-    if (!grace || !first) return null;
+export const convertGraceToBeat = (): EditCommand => (state) => {
+  const { model } = state;
+  const { focus } = state.selection;
+  const grace = getGrace(model, focus);
+  const step = graceIndexOf(focus);
+  const graceNotes = grace ? graceStepNotes(grace, step) : [];
+  const [first] = graceNotes;
+  if (!grace || !first) return null;
 
-    const beat = graceNotes.map(noteFromGraceNote).reduce(appendNote, createRestBeat(grace.duration));
-    const without = updateGrace(model, focus, () => withoutGraceStep(grace, step));
-    const label = "command.convertGraceToBeat";
-    const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
+  const beat = graceNotes.map(noteFromGraceNote).reduce(appendNote, createRestBeat(grace.duration));
+  const without = updateGrace(model, focus, () => withoutGraceStep(grace, step));
+  const label = "command.convertGraceToBeat";
+  const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
 
-    const isOrigin = (rest: BeatModel) =>
-      isSameValue(notesBefore.get(rest)?.notes.map(soundOf), graceNotes.map(soundOf));
-    const origin = findBeat(model, place, prevBeat, (other) => !notesBefore.has(other) || isOrigin(other));
-    const formerly = origin && notesBefore.get(getBeat(model, origin)!);
-    if (origin && formerly) {
-      const note = { ...formerly.notes[0]!, ...noteFromGraceNote(first) } as NoteModel;
-      return {
-        model: updateBeat(without, origin, () => ({ ...formerly, notes: [note] })),
-        selection: collapseTo({ ...origin, string: place.string }),
-        label,
-      };
-    }
-
-    const { beatIndex } = place;
-    const before = getBeat(model, { ...place, beatIndex: beatIndex - 1 });
-    const left =
-      before && isPlainRest(before)
-        ? restsLasting(beatDurationTicks(before) - beatDurationTicks(beat), before.tuplet)
-        : null;
-    const start = left ? beatIndex - 1 : beatIndex;
-    const added = [...(left ?? []), beat];
-    const selection = collapseTo({ ...place, beatIndex: start + added.length - 1 });
-    const result = { model: without, selection, label } as const;
-    return spliceBeats(result, { ...place, beatIndex: start }, beatIndex - start, added);
-  };
-
-const soundOf = ({ string, fret, octave, tone, articulation }: NoteModel | GraceNoteModel) => [
-  string,
-  fret,
-  octave,
-  tone,
-  articulation,
-];
+  const { beatIndex } = place;
+  const before = getBeat(model, { ...place, beatIndex: beatIndex - 1 });
+  const left =
+    before && isPlainRest(before)
+      ? restsLasting(beatDurationTicks(before) - beatDurationTicks(beat), before.tuplet)
+      : null;
+  const start = left ? beatIndex - 1 : beatIndex;
+  const added = [...(left ?? []), beat];
+  const selection = collapseTo({ ...place, beatIndex: start + added.length - 1 });
+  const result = { model: without, selection, label } as const;
+  const changed = spliceBeats(result, { ...place, beatIndex: start }, beatIndex - start, added);
+  return asDeed(state, changed, "graceToBeat", "beatToGrace");
+};
 
 /** What a grace note can keep of a note. */
 function graceNoteFromNote(note: NoteModel): GraceNoteModel {

@@ -97,6 +97,7 @@ export {
   setGraceType,
   toggleGrace,
 } from "./grace-notes.ts";
+export { lastStep } from "./history.ts";
 export {
   applyInputDots,
   applyInputDuration,

@@ -33,15 +33,9 @@ export const keepTime =
 
 /** The result with that voice as long as it was before, as far as rests behind the place can do that. */
 export function withTimeOf(before: VoiceModel, result: CommandResult, place: CursorPosition): CommandResult {
-  const length = grownFrom.get(before) ?? voiceTotalTicks(before);
-  const ticksIn = ({ model }: CommandResult) => voiceTotalTicks(voiceAt(model, place)!);
-  const kept = withRestsBehind(result, place, length - ticksIn(result));
-  if (ticksIn(kept) > length) grownFrom.set(voiceAt(kept.model, place)!, length);
-  return kept;
+  const gained = voiceTotalTicks(voiceAt(result.model, place)!) - voiceTotalTicks(before);
+  return withRestsBehind(result, place, -gained);
 }
-
-/** How long voices were that had no rests to give when a beat got longer: when it gets shorter again, so do they. */
-const grownFrom = new WeakMap<VoiceModel, number>();
 
 /** The last beat of the voice that only holds on what the beat sounds. */
 function endOfSound({ beats }: VoiceModel, beatIndex: number): number {

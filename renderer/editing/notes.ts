@@ -38,7 +38,7 @@ import { asRest, deleteSilentVoice, hasChosenLevel, withLength } from "./beats.t
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
-import { changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
+import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
 import { lastGraceNote, soundStart } from "./ties.ts";
 
 /*
@@ -69,7 +69,8 @@ export const setFret =
     );
     const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
     const place = `${trackIndex}.${barIndex}.${voiceIndex}.${beatIndex}:${string}`;
-    return editResult(state, model, "command.setFret", `fret:${place}`);
+    const result = editResult(state, model, "command.setFret", `fret:${place}`);
+    return asDeed(state, result, { fret }, present && { fret: present.fret });
   };
 
 /** The rest in the dynamics that its first note gets. */

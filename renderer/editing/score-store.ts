@@ -5,17 +5,14 @@ import {
   DEFAULT_DOCUMENT_VIEW,
   type DocumentView,
   type EditCommand,
-  type EditState,
   groupMemberIndexes,
   initialSelection,
-  inverseOf,
   isSameValue,
   type ScoreViewMode,
   type Selection,
   type SongChange,
   type SongModel,
   selectionAfter,
-  type TrackModel,
   trackAfter,
 } from "@quavrelle/model";
 import {
@@ -23,13 +20,12 @@ import {
   type PageStore,
   type PlaybackStore,
   playbackStore,
-  type TrackMix,
   uiSettingsStore,
 } from "../state/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
+import { finishEdit } from "./finish/finish.ts";
 import type { ReflowOptions } from "./finish/reflow.ts";
-import type { EditLabel } from "./steps.ts";
+import { type EditGroup, type HistoryEntry, recordStep, type TrackMixes, travel } from "./history.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;
@@ -73,11 +69,7 @@ interface ScoreActions {
    * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
    * While dragging, pass the time when the drag began, and the whole drag is one step.
    */
-  apply(
-    command: EditCommand,
-    now?: number,
-    options?: StepOptions & { readonly reflow?: ReflowOptions },
-  ): boolean;
+  apply(command: EditCommand, now?: number, options?: EditOptions): boolean;
   /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
   group(run: () => void): void;
   /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
@@ -90,6 +82,11 @@ interface ScoreActions {
 interface StepOptions {
   /** The selection stays with its beats, unless they are gone: the step is not the user's. */
   readonly keepsSelection?: boolean;
+}
+
+interface EditOptions extends StepOptions {
+  readonly reflow?: ReflowOptions;
+  readonly isByClient?: boolean;
 }
 
 export interface ReplaceOptions {
@@ -143,11 +140,13 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
     ({ getState, setState }) => {
       let group: EditGroup | null = null;
 
-      /** Changes the song in one step; the mixer follows. */
-      const changeSong = (changed: Partial<ScoreFields> & Pick<ScoreFields, "model" | "changes">) => {
-        const { tracks } = getState().model;
+      /** Changes the song in one step; the mixer follows, and tracks that come back have their mix again. */
+      const changeSong = (
+        changed: Partial<ScoreFields> & Pick<ScoreFields, "model" | "changes">,
+        mixes?: TrackMixes,
+      ) => {
         setState({ ...changed, dirty: true });
-        followMixerToTracks(playback, tracks, changed);
+        followMixerToTracks(playback, changed, mixes);
       };
 
       const goTo = (action: "undo" | "redo", options: StepOptions = {}) => {
@@ -155,14 +154,12 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         const state = getState();
         const { undoStack, redoStack } = state;
         const isUndo = action === "undo";
-        const step = isUndo ? travel(state, undoStack, redoStack) : travel(state, redoStack, undoStack);
+        const [from, to] = isUndo ? [undoStack, redoStack] : [redoStack, undoStack];
+        const step = travel(state, from, to, (changes) => mixesOfGone(playback, state.model, changes));
         if (!step || playback.getState().isPlaying) return;
-        changeSong({
-          ...step.state,
-          selection: selectionBehind(state, step.state, options),
-          undoStack: isUndo ? step.from : step.to,
-          redoStack: isUndo ? step.to : step.from,
-        });
+        const selection = selectionBehind(state, step.state, options);
+        const stacks = { undoStack: isUndo ? step.from : step.to, redoStack: isUndo ? step.to : step.from };
+        changeSong({ ...step.state, ...stacks, selection }, step.mixes);
       };
 
       return {
@@ -182,14 +179,13 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const state = getState();
           const edit = finishEdit(state, command, options.reflow ?? reflowOptionsFromSettings());
           if (!edit) return false;
-          const { model, changes } = edit;
-          changeSong({
-            model,
-            selection: withinSong(model, selectionBehind(state, edit, options)),
-            changes,
-            undoStack: recordEdit(state, edit, now, group),
-            redoStack: [],
-          });
+          const { model, selection, ...told } = edit;
+          const left = withinSong(model, selectionBehind(state, edit, options));
+          const mixes = mixesOfGone(playback, state.model, edit.changes);
+          const { isByClient = false } = options;
+          const step = { ...told, at: now, left, mixes, isByClient };
+          const undoStack = recordStep(state, model, step, group);
+          changeSong({ model, selection: left, changes: edit.changes, undoStack, redoStack: [] });
           return true;
         },
         group: (run) => {
@@ -250,26 +246,31 @@ function withinSong(song: SongModel, selection: Selection): Selection {
   return isSameValue(clamped, selection) ? selection : clamped;
 }
 
-/** How tracks were mixed that are gone: undo brings back the very same records. */
-const mixOfGoneTracks = new WeakMap<TrackModel, TrackMix>();
+/** How the tracks are mixed that the changes take away. */
+const mixesOfGone = (
+  playback: PlaybackStore,
+  { tracks }: SongModel,
+  changes: readonly SongChange[],
+): TrackMixes =>
+  new Map(
+    tracks.flatMap((track, index) =>
+      placeOfTrack(changes, index) < 0 ? [[track, playback.trackMix(index)]] : [],
+    ),
+  );
+
+const placeOfTrack = (changes: readonly SongChange[], index: number): number =>
+  changes.reduce((at, change) => trackAfter(change, at), index);
 
 /** Mute, solo and tone stay with their tracks, and come back with them. */
 function followMixerToTracks(
   playback: PlaybackStore,
-  tracks: readonly TrackModel[],
   { model, changes }: Pick<ScoreFields, "model" | "changes">,
+  mixes?: TrackMixes,
 ): void {
-  const moves = changes.filter((change) => change.tracks);
-  if (moves.length === 0) return;
-  const places = tracks.map((_, track) =>
-    moves.reduce((at, change) => (at < 0 ? at : trackAfter(change, at)), track),
-  );
-  tracks.forEach((track, index) => {
-    if (places[index]! < 0) mixOfGoneTracks.set(track, playback.trackMix(index));
-  });
-  playback.remapTracks((index) => places[index] ?? -1);
+  if (!changes.some((change) => change.tracks)) return;
+  playback.remapTracks((index) => placeOfTrack(changes, index));
   model.tracks.forEach((track, index) => {
-    const mix = places.includes(index) ? undefined : mixOfGoneTracks.get(track);
+    const mix = mixes?.get(track);
     if (mix) playback.setTrackMix(index, mix);
   });
 }
@@ -312,81 +313,4 @@ export function scoreViewTracks(
 export function shownTracks(): readonly number[] {
   const { model, selection } = scoreStore.getState();
   return scoreViewTracks(model, documentViewStore.getState().scoreViewMode, selection.focus.trackIndex);
-}
-
-/*
- * The history: what undo and redo go back to.
- */
-
-/** A state to return to: what one undo or redo step restores. */
-interface HistoryEntry {
-  readonly model: SongModel;
-  readonly selection: Selection;
-  /** That of the edit which the entry undoes. */
-  readonly label: EditLabel;
-  /** When the edit was made, in milliseconds; refreshed while edits are merged. */
-  readonly at: number;
-  readonly coalesceKey?: string;
-  /** What the edits moved that led from this state to the next one, in their order. */
-  readonly changes: readonly SongChange[];
-}
-
-const MAX_UNDO_STEPS = 200;
-
-/** Edits of one kind that follow each other within this time make one step. */
-const MERGE_WINDOW_MS = 500;
-
-/** The edits of one `scoreStore.group`: where they began, and whether their common step stands already. */
-interface EditGroup {
-  readonly start: EditState;
-  hasStep: boolean;
-}
-
-/** The undo stack after an edit. */
-function recordEdit(
-  { model, selection, undoStack }: ScoreFields,
-  { label, coalesceKey, changes }: FinishedEdit,
-  at: number,
-  group: EditGroup | null,
-): readonly HistoryEntry[] {
-  const top = undoStack.at(-1);
-  const mergeWith = (step: HistoryEntry) => [
-    ...undoStack.slice(0, -1),
-    { ...step, changes: [...step.changes, ...changes] },
-  ];
-  if (group) {
-    if (group.hasStep && top) return mergeWith(top);
-    group.hasStep = true;
-    return push(undoStack, { ...group.start, label, at, changes });
-  }
-  if (coalesceKey === undefined) return push(undoStack, { model, selection, label, at, changes });
-  return top?.coalesceKey === coalesceKey && at - top.at <= MERGE_WINDOW_MS
-    ? mergeWith({ ...top, at })
-    : push(undoStack, { model, selection, label, at, coalesceKey, changes });
-}
-
-const push = (stack: readonly HistoryEntry[], entry: HistoryEntry) =>
-  [...stack, entry].slice(-MAX_UNDO_STEPS);
-
-/**
- * Goes back to the last step of one stack and leaves the way there on the other. That step takes no key
- * along, so the next edit never merges into it. Null when there is no step.
- */
-function travel(
-  { model, selection }: EditState,
-  from: readonly HistoryEntry[],
-  to: readonly HistoryEntry[],
-): {
-  readonly state: EditState & Pick<ScoreFields, "changes">;
-  readonly from: readonly HistoryEntry[];
-  readonly to: readonly HistoryEntry[];
-} | null {
-  const step = from.at(-1);
-  if (!step) return null;
-  const changes = inverseOf(step.changes, step.model.tracks.length);
-  return {
-    state: { model: step.model, selection: step.selection, changes },
-    from: from.slice(0, -1),
-    to: [...to, { model, selection, label: step.label, at: step.at, changes }],
-  };
 }

@@ -16,7 +16,7 @@ import {
   updateTrack,
   withField,
 } from "@quavrelle/model";
-import { changeFocusedBar } from "./steps.ts";
+import { asDeed, changeFocusedBar } from "./steps.ts";
 
 /*
  * A bar with a simile mark plays what stands in others. When those go, move or get a new neighbour, its music is written
@@ -27,8 +27,10 @@ import { changeFocusedBar } from "./steps.ts";
 export const setSimileMark =
   (mark: SimileMark | null): EditCommand =>
   (state) => {
-    const result = changeFocusedBar(state, "command.simileMark", (bar) => withField(bar, "simileMark", mark));
     const { trackIndex, barIndex } = state.selection.focus;
+    const marked = changeFocusedBar(state, "command.simileMark", (bar) => withField(bar, "simileMark", mark));
+    const { simileMark = null } = state.model.tracks[trackIndex]?.bars[barIndex] ?? {};
+    const result = asDeed(state, marked, { simileMark: mark }, { simileMark });
     if (!result || mark) return result;
     return { ...result, model: withOwnNotes(result.model, state.model, trackIndex, [barIndex]) };
   };
@@ -63,23 +65,8 @@ function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bar
     const source = simileSourceBarIndex(before, index);
     if (source === index) return bar;
     const { simileMark: _, ...own } = bar;
-    const written = { ...own, voices: structuredClone(before[source]!.voices) };
-    markedBefore.set(written, { marked: bar, source: before[source]! });
-    return written;
+    return { ...own, voices: structuredClone(before[source]!.voices) };
   });
-}
-
-/** What the bars were whose music was written out, and which one they played. */
-const markedBefore = new WeakMap<BarModel, { readonly marked: BarModel; readonly source: BarModel }>();
-
-/** The bars with the marks that they had before others came between, where those are gone again. */
-export function withSimilesAgain(bars: Bars): Bars {
-  const marked = mapRecords(bars, (bar) => markedBefore.get(bar)?.marked ?? bar);
-  const playsTheSame = (index: number) =>
-    marked[simileSourceBarIndex(marked, index)] === markedBefore.get(bars[index]!)?.source;
-  return mapRecords(bars, (bar, index) =>
-    playsTheSame(index) && playsTheSame(otherOfPair(marked, index)) ? marked[index]! : bar,
-  );
 }
 
 /** The bar itself when its simile mark is for it alone. */

@@ -58,6 +58,51 @@ export function editResult(
   return coalesceKey === undefined ? result : { ...result, coalesceKey };
 }
 
+/** The edit as one that does this where the command was given, and that the opposite takes back: undefined is none. */
+export const asDeed = (
+  { selection }: EditState,
+  result: CommandResult | null,
+  does: unknown,
+  opposite?: unknown,
+): CommandResult | null =>
+  result && {
+    ...result,
+    deed: { at: selection, does },
+    ...(opposite !== undefined && { opposite: { at: result.selection, does: opposite } }),
+  };
+
+/**
+ * The edit that sets something to a value, and what it was at each target. Setting the old value takes it back, unless they
+ * differed.
+ */
+export const asSetting = (
+  state: EditState,
+  result: CommandResult | null,
+  what: string,
+  value: unknown,
+  were: readonly unknown[],
+): CommandResult | null => {
+  const [was = null] = were;
+  const isCommon = were.every((other) => isSameValue(other ?? null, was));
+  return asDeed(state, result, { [what]: value }, isCommon ? { [what]: was } : undefined);
+};
+
+/**
+ * The edit that gives all targets a value, or takes it from all. The same again takes it back, whatever became of them,
+ * unless only some had the value, or some another.
+ */
+const asToggling = (
+  state: EditState,
+  result: CommandResult | null,
+  what: string,
+  value: unknown,
+  were: readonly unknown[],
+): CommandResult | null => {
+  const does = { toggled: what, value };
+  const isBack = [undefined, value].some((common) => were.every((was) => was === common));
+  return asDeed(state, result, does, isBack ? does : undefined);
+};
+
 /** The text by which the history calls an edit. */
 export type EditLabel = Extract<MessageKey, CommandResult["label"]>;
 
@@ -131,8 +176,13 @@ export function setOnBeats<Field extends keyof BeatModel>(
   value: NonNullable<BeatModel[Field]> | null,
   label: EditLabel,
 ): CommandResult | null {
-  return forEachBeatInRange(state, label, (beat) => withField(beat, field, value));
+  const result = forEachBeatInRange(state, label, (beat) => withField(beat, field, value));
+  const were = selectedBeats(state).map((beat) => beat[field]);
+  return asSetting(state, result, field, value, were);
 }
+
+export const selectedBeats = ({ model, selection }: EditState): readonly BeatModel[] =>
+  beatsInRange(model, selection).flatMap((address) => getBeat(model, address) ?? []);
 
 /** Removes the value from every beat of the selection when all have it; else gives it to those that lack it. */
 export function toggleOnBeats<Field extends keyof BeatModel>(
@@ -141,10 +191,10 @@ export function toggleOnBeats<Field extends keyof BeatModel>(
   value: NonNullable<BeatModel[Field]>,
   label: EditLabel,
 ): CommandResult | null {
-  const allHaveIt = beatsInRange(state.model, state.selection).every(
-    (address) => getBeat(state.model, address)?.[field] === value,
-  );
-  return setOnBeats(state, field, allHaveIt ? null : value, label);
+  const were = selectedBeats(state).map((beat) => beat[field]);
+  const allHaveIt = were.every((was) => was === value);
+  const result = setOnBeats(state, field, allHaveIt ? null : value, label);
+  return asToggling(state, result, field, value, were);
 }
 
 /** Changes the beat under the cursor only, whatever the selection covers. Null when that changes nothing. */
@@ -233,7 +283,9 @@ export function setOnNotes<Field extends keyof NoteModel>(
   value: NonNullable<NoteModel[Field]> | null,
   label: EditLabel,
 ): CommandResult | null {
-  return applyToNotes(state, targets, label, (note) => withField(note, field, value));
+  const result = applyToNotes(state, targets, label, (note) => withField(note, field, value));
+  const were = targets.map((note) => note[field]);
+  return asSetting(state, result, field, value, were);
 }
 
 /** Removes the value from every target when all have it; else gives it to those that lack it. */
@@ -244,8 +296,10 @@ export function toggleOnNotes<Field extends keyof NoteModel>(
   value: NonNullable<NoteModel[Field]>,
   label: EditLabel,
 ): CommandResult | null {
-  const allHaveIt = targets.every((note) => note[field] === value);
-  return setOnNotes(state, targets, field, allHaveIt ? null : value, label);
+  const were = targets.map((note) => note[field]);
+  const allHaveIt = were.every((was) => was === value);
+  const result = setOnNotes(state, targets, field, allHaveIt ? null : value, label);
+  return asToggling(state, result, field, value, were);
 }
 
 /*
@@ -269,8 +323,10 @@ export const setMasterBarField =
     value: MasterBarModel[Field] | null,
     label: EditLabel,
   ): EditCommand =>
-  (state) =>
-    changeFocusedMasterBar(state, label, (masterBar) => withField(masterBar, field, value));
+  (state) => {
+    const result = changeFocusedMasterBar(state, label, (masterBar) => withField(masterBar, field, value));
+    return asSetting(state, result, field, value, [masterBarAtFocus(state)?.masterBar[field]]);
+  };
 
 /** The bar under the cursor with its index, as all tracks share it; null when the song has none there. */
 export function masterBarAtFocus(

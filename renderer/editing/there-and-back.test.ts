@@ -3,7 +3,7 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { changeDuration, deleteBeat, insertBeat, toggleDot } from "./beats.ts";
+import { changeDuration, deleteBeat, insertBeat, setChordName, toggleDot, toggleDoubleDot } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { toggleGrace } from "./grace-notes.ts";
@@ -16,6 +16,8 @@ import { cursor, range } from "./testing/edited.ts";
 import { toggleTie } from "./ties.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
 
+const bar = "q@3:1 q@3:2 q@3:3 q@3:4";
+const twoBars = { anchor: at(0), focus: at(1, 3) };
 const reflow = { pushOverflow: true, fillShortage: true };
 const longer = keepTime(changeDuration("longer"));
 const dotted = keepTime(toggleDot());
@@ -32,7 +34,7 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a note held over the bar line", "h. q@3:1~ | ~w@3:1", cursor(1), [shorter, longer]],
   ["one that leads to the next", "q@3:1+hammerPullToNext q@3:3 h", cursor(0), [shorter, longer]],
   ["a tie to another fret", "q@3:5 h.@3:7", cursor(1, 3), [toggleTie(), toggleTie()]],
-  ["a grace note made a note again", "q@3:5 q@3:7 h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
+  ["a grace note made a note again", "q@3:5+isPalmMute | h", cursor(0, 3), [toggleGrace(), toggleGrace()]],
   ["a triplet cleared", "q@3:5 rq h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
   ["a note divided into a triplet", "q.@3:5 e h", cursor(0), [startTuplet(3, "quarter"), clearTuplets()]],
   ["a bar put between tied notes", "w@3:5~ | ~w@3:5", cursor(0), [insertBar(), deleteBar()]],
@@ -51,8 +53,28 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
     [insertBeat(), deleteBeat()],
   ],
   ["notes drawn into a triplet", "e e e e h", range(0, 2), [startTuplet(3, "quarter"), clearTuplets()]],
+  ["two bars made shorter and longer", `${bar} | ${bar} | w`, twoBars, [shorter, longer]],
+  ["the same with reflow", `${bar} | ${bar} | w`, twoBars, [shorter, longer], reflow],
+  ["a dot in a full bar with reflow", `${bar} | ${bar} | w`, cursor(0), [dotted, dotted], reflow],
+  ["notes longer than their bar with reflow", `${bar} | w`, range(0, 3), [longer, shorter], reflow],
+  ["a row in a full bar with reflow", `${bar} | w`, cursor(0), [longer, longer, shorter, shorter], reflow],
+  ["a dot before a rest in a triplet", "h@3:5 3(re e e) q@3:5", cursor(0), [dotted, dotted]],
+  [
+    "a triplet of a hammered note",
+    "q@3:5 q@3:7+hammerPullToNext q@3:9 q",
+    cursor(1, 3),
+    [startTuplet(3, "quarter"), clearTuplets()],
+  ],
 ])("%s leaves the old song", (_, written, place, commands, options) => {
   expect(edited(song(written), place, commands, options)).toEqual(song(written));
+});
+
+test.each<[string, string, readonly EditCommand[], string]>([
+  ["two dots after one", "q h.", [toggleDot(), toggleDoubleDot()], "q.. h.."],
+  ["dots of all but one", "q. h", [toggleDot(), toggleDot()], "q h"],
+  ["a bar behind a deleted one", "w@3:5 | w@3:7", [deleteBar(), insertBar()], "w@3:7 | rw"],
+])("%s: no opposite, and not the old song", (_, written, commands, after) => {
+  expect(edited(song(written), range(0, 1), commands)).toEqual(song(after));
 });
 
 test.each([
@@ -78,8 +100,6 @@ test("what is copied from within a triplet on stays on the beats that it was on"
   const after = edited(before, collapseTo(at(1, 2)), [pasteBeats(copied)]);
   expect(after).toEqual(song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q 3(re re e@3:3) q@3:4"));
 });
-
-const bar = "q@3:1 q@3:2 q@3:3 q@3:4";
 
 test.each([
   ["one that holds too much", `${bar} q@3:6 | w@3:7`, "rw | rw", `${bar} q@3:6 | w@3:7`],
@@ -176,11 +196,26 @@ test.each([
   expect(edited(song(written), cursor(0, 3), [insertBar(), setFret(fret, "whole")])).toEqual(song(after));
 });
 
-test("a tie taken back leaves a note its trill", () => {
-  const trilled = withFields(song("q@3:5 h.@3:7"), {
-    "tracks[0].bars[0].voices[0].beats[1].notes[0].trill": { fret: 9, speed: "sixteenth" },
+const chord = { name: "Am", firstFret: 1, strings: [0, 1, 2, 2, 0, -1] };
+
+test.each<[string, string, object, readonly EditCommand[]]>([
+  [
+    "a tie taken back leaves a note its trill",
+    "notes[0].trill",
+    { fret: 9, speed: "sixteenth" },
+    [toggleTie(), toggleTie()],
+  ],
+  [
+    "a chord that gets its old name back has its diagram again",
+    "chord",
+    chord,
+    [setChordName("C"), setChordName("Am")],
+  ],
+])("%s", (_, field, value, commands) => {
+  const before = withFields(song("q@3:5 h.@3:7"), {
+    [`tracks[0].bars[0].voices[0].beats[1].${field}`]: value,
   });
-  expect(edited(trilled, cursor(1, 3), [toggleTie(), toggleTie()])).toEqual(trilled);
+  expect(edited(before, cursor(1, 3), commands)).toEqual(before);
 });
 
 test("a rest from a file gives its time like any other", () => {

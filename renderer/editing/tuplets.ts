@@ -3,12 +3,10 @@ import {
   barCapacities,
   type CommandResult,
   type CursorPosition,
-  collapseTo,
   type EditCommand,
   type EditState,
   getBeat,
   isCollapsed,
-  isPlainRest,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
@@ -24,7 +22,7 @@ import {
 import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
 import { restsToComplete } from "./rests.ts";
-import { spliceBeats } from "./steps.ts";
+import { asSetting, selectedBeats, spliceBeats } from "./steps.ts";
 
 /*
  * Tuplets are made, changed and cleared whole. What behind them is moved only where there are no rests to take time from.
@@ -40,38 +38,18 @@ export const startTuplet = (numerator: number, value: NoteValue): EditCommand =>
     const { focus } = selection;
     const beat = getBeat(model, focus);
     if (!beat || !isCollapsed(selection)) return changeTuplets(state, numerator);
-    const isNew = !beat.tuplet;
-    const grown = isNew && beat.isRest ? updateBeat(model, focus, () => withLength(beat, value, 0)) : model;
+    const isNewAtRest = beat.isRest && !beat.tuplet;
+    const grown = isNewAtRest ? updateBeat(model, focus, () => withLength(beat, value, 0)) : model;
     const whole = changeTuplets(state, numerator, grown);
     const ticksIn = (song: SongModel) => voiceTotalTicks(voiceAt(song, focus)!);
     const room = Math.max(ticksIn(model), barCapacities(model)[focus.barIndex] ?? 0);
     if (!whole || ticksIn(whole.model) <= room + TICK_TOLERANCE) return whole;
     const parts = dividedInto(state, numerator);
-    const divided = parts && changeTuplets(state, numerator, parts);
-    if (divided && isNew) undivided.set(getBeat(divided.model, focus)!, beat);
-    return divided ?? whole;
+    return (parts && changeTuplets(state, numerator, parts)) ?? whole;
   });
 
-/** The beats that were divided into tuplets, by the first part of each: as long as nothing else is in it, they come back. */
-const undivided = new WeakMap<BeatModel, BeatModel>();
-
 /** Makes plain beats of all tuplets that the selection touches. */
-export const clearTuplets = (): EditCommand =>
-  ofLength((state) => joined(state) ?? changeTuplets(state, null));
-
-/** The beat that was divided, in place of its tuplet. Null where there was none, or the tuplet has got other notes. */
-function joined(state: EditState): CommandResult | null {
-  const { first, last } = wholeTuplets(state);
-  const [part, ...rests] =
-    voiceAt(state.model, first)?.beats.slice(first.beatIndex, last.beatIndex + 1) ?? [];
-  const beat = part && undivided.get(part);
-  if (!beat || first.barIndex !== last.barIndex || !rests.every(isPlainRest)) return null;
-  // Rests that are selected behind the tuplet keep their time.
-  if (tupletAt(voiceAt(state.model, first)!, first.beatIndex).at(-1) !== last.beatIndex) return null;
-  const model = updateBeat(state.model, first, () => beat);
-  const result = { model, selection: collapseTo(first), label: "command.tuplet" } as const;
-  return spliceBeats(result, { ...first, beatIndex: first.beatIndex + 1 }, rests.length, []);
-}
+export const clearTuplets = (): EditCommand => ofLength((state) => changeTuplets(state, null));
 
 /**
  * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind
@@ -107,7 +85,7 @@ function changeTuplets(
 ): CommandResult | null {
   const { first, last } = wholeTuplets(state);
   const changed = setTuplet(numerator)({ model: sized, selection: { anchor: first, focus: last } });
-  let result = changed && { ...changed, selection: state.selection };
+  let result: CommandResult | null = changed && { ...changed, selection: state.selection };
   for (let { barIndex } = first; result && barIndex <= last.barIndex; barIndex += 1) {
     const before = voiceAt(state.model, { ...last, barIndex });
     if (!before?.beats.length) continue;
@@ -118,7 +96,8 @@ function changeTuplets(
     const beatIndex = numerator === null ? Math.max(start, before.beats.findLastIndex(isSounding)) : end;
     result = completed(result, { ...last, barIndex, beatIndex }, before);
   }
-  return result;
+  const were = selectedBeats(state).map(({ tuplet }) => tuplet?.numerator);
+  return asSetting(state, result, "tuplet", numerator, were);
 }
 
 /** The ends of the selection, moved to those of the tuplets that they stand in. */

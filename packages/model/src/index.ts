@@ -15,6 +15,7 @@ export { dynamicsAt, dynamicsOfNewNote, isLedAlike, leadingVoice } from "./dynam
 export {
   type BeatSplice,
   type CommandResult,
+  type Deed,
   type EditCommand,
   type EditedBar,
   type EditState,

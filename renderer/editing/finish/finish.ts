@@ -1,4 +1,14 @@
-import type { CommandResult, EditCommand, EditState, SongChange, SongModel } from "@quavrelle/model";
+import {
+  type CommandResult,
+  clampSelection,
+  type EditCommand,
+  type EditState,
+  isSameValue,
+  type Selection,
+  type SongChange,
+  type SongModel,
+} from "@quavrelle/model";
+import { type SongWithHistory, stateTakenBackTo } from "../history.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
@@ -11,7 +21,7 @@ import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.t
 import { keepTimers } from "./timers.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
-export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKey"> {
+export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKey" | "opposite"> {
   readonly label: EditLabel;
   /** What it moves, one after the other. */
   readonly changes: readonly SongChange[];
@@ -19,18 +29,27 @@ export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKe
 
 /**
  * What a command makes of the song in the end: its own work, and whatever a song needs afterwards to say the same as
- * before in all that the command didn't mean. Null when the command does not apply.
+ * before in all that the command didn't mean. One that takes back the last edit leads to the very song from before that.
+ * Null when the command does not apply.
  *
  * The score store applies this and nothing else, so whoever asks first sees all that will change.
  */
 export function finishEdit(
-  state: EditState,
+  state: SongWithHistory,
   command: EditCommand,
   reflow: ReflowOptions,
 ): FinishedEdit | null {
   const before = state.model;
   const result = command({ model: before, selection: state.selection });
   if (!result) return null;
+  const { coalesceKey, opposite } = result;
+  const told = {
+    // Every command has one: a test tries them all.
+    label: result.label as EditLabel,
+    ...(coalesceKey !== undefined && { coalesceKey }),
+  };
+  const takenBack = stateTakenBackTo(state, result);
+  if (takenBack) return { ...told, ...takenBack };
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
   const moved = { ...result.change, beats: [...(result.change?.beats ?? []), ...(change?.beats ?? [])] };
@@ -38,12 +57,13 @@ export function finishEdit(
     (song, keep) => keep(before, { change: moved, model: song }),
     model,
   );
+  const placeAfter = (at: Selection) =>
+    clampSelection(kept, isSameValue(at, result.selection) ? selection : at);
   return {
+    ...told,
+    ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
     model: kept,
     selection,
-    // Every command has one: a test tries them all.
-    label: result.label as EditLabel,
-    ...(result.coalesceKey !== undefined && { coalesceKey: result.coalesceKey }),
     changes: [result.change, change].filter((moved) => moved !== undefined),
   };
 }

@@ -24,6 +24,18 @@ export interface CommandResult extends EditState {
   readonly change?: SongChange;
   /** Told by an edit whose bars are as long as they should be, whatever their metre: reflow leaves them alone. */
   readonly keepsBars?: boolean;
+  /** Told by every edit that may take back the one before it. */
+  readonly deed?: Deed;
+  /** The deed that takes this edit back. */
+  readonly opposite?: Deed;
+}
+
+/** What an edit does: equal values mean the same. */
+export interface Deed {
+  readonly at: Selection;
+  readonly does: unknown;
+  /** Where the cursor goes when the edit takes another one back; else to where it was before that. */
+  readonly leaves?: Selection;
 }
 
 /**

@@ -1,0 +1,127 @@
+import {
+  type CommandResult,
+  type EditState,
+  inverseOf,
+  isSameValue,
+  type Selection,
+  type SongChange,
+  type SongModel,
+  type TrackModel,
+  withField,
+} from "@quavrelle/model";
+import type { TrackMix } from "../state/index.ts";
+import type { EditLabel } from "./steps.ts";
+
+/*
+ * The history: what undo and redo go back to, and an edit that takes back the last one.
+ */
+
+/** A state to return to, and the step that led away from it. */
+export interface HistoryEntry extends EditState, Step {}
+
+/** An edit, or several in one. */
+export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
+  readonly label: EditLabel;
+  /** When it was made, in milliseconds; refreshed while edits are merged. */
+  readonly at: number;
+  /** What its edits moved, one after the other. */
+  readonly changes: readonly SongChange[];
+  /** What it left selected. */
+  readonly left: Selection;
+  /** How the tracks were mixed that it took away. */
+  readonly mixes: TrackMixes;
+  /** An AI client made it, so clients may take it back. */
+  readonly isByClient: boolean;
+}
+
+export type TrackMixes = ReadonlyMap<TrackModel, TrackMix>;
+
+/** A song, and the steps that led to it, oldest first. */
+export interface SongWithHistory extends EditState {
+  readonly undoStack: readonly HistoryEntry[];
+}
+
+/** The edits of one `scoreStore.group`: where they began, and whether their common step stands already. */
+export interface EditGroup {
+  readonly start: EditState;
+  hasStep: boolean;
+}
+
+const MAX_UNDO_STEPS = 200;
+
+/** Edits of one kind that follow each other within this time make one step. */
+const MERGE_WINDOW_MS = 500;
+
+/** The undo stack after a step to another song. */
+export function recordStep(
+  { model, selection, undoStack }: SongWithHistory,
+  next: SongModel,
+  step: Step,
+  group: EditGroup | null,
+): readonly HistoryEntry[] {
+  const top = undoStack.at(-1);
+  const { coalesceKey, at } = step;
+  const isSameKind = coalesceKey !== undefined && coalesceKey === top?.coalesceKey;
+  const isMerged = group ? group.hasStep : isSameKind && at - top.at <= MERGE_WINDOW_MS;
+  const isBack = isMerged && top?.model === next;
+  if (group) group.hasStep = !isBack;
+  if (!top || !isMerged) {
+    const entry = group
+      ? { ...group.start, ...withField(step, "coalesceKey", null) }
+      : { model, selection, ...step };
+    return [...undoStack, entry].slice(-MAX_UNDO_STEPS);
+  }
+  const before = undoStack.slice(0, -1);
+  if (isBack) return before;
+  const merged = {
+    ...top,
+    changes: [...top.changes, ...step.changes],
+    left: step.left,
+    mixes: new Map([...top.mixes, ...step.mixes]),
+  };
+  return [...before, group ? withField(merged, "opposite", null) : { ...merged, at }];
+}
+
+/**
+ * Goes back to the last step of one stack and leaves the way there on the other. That step takes no key
+ * along, so the next edit never merges into it. Null when there is no step.
+ */
+export function travel(
+  { model, selection }: EditState,
+  from: readonly HistoryEntry[],
+  to: readonly HistoryEntry[],
+  mixesOfGone: (changes: readonly SongChange[]) => TrackMixes,
+) {
+  const step = from.at(-1);
+  if (!step) return null;
+  const changes = wayBack(step);
+  const mixes = mixesOfGone(changes);
+  const way = { ...withField(step, "coalesceKey", null), model, selection, changes, mixes };
+  return {
+    state: { model: step.model, selection: step.selection, changes },
+    mixes: step.mixes,
+    from: from.slice(0, -1),
+    to: [...to, way],
+  };
+}
+
+const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
+  inverseOf(changes, model.tracks.length);
+
+/** The state before the last step, for an edit that takes that back where it was made. Null for any other. */
+export function stateTakenBackTo(
+  state: SongWithHistory,
+  { deed }: CommandResult,
+): (EditState & Pick<Step, "changes">) | null {
+  const last = lastStep(state);
+  if (!deed || !last?.opposite) return null;
+  const { leaves = last.selection, ...done } = deed;
+  if (!isSameValue(done, last.opposite)) return null;
+  return { model: last.model, selection: leaves, changes: wayBack(last) };
+}
+
+/** The step that led to the song as it is. Those that were taken back since then don't count. */
+export function lastStep({ model, undoStack }: SongWithHistory): HistoryEntry | undefined {
+  const later = undoStack.findIndex((step) => step.model === model);
+  return later < 0 ? undoStack.at(-1) : undoStack[later - 1];
+}
