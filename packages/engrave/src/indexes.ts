@@ -96,7 +96,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
       const address = addressOf(trackIndex, bar.barIndex + offset, cell);
       const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
-      const geometry = { address, rect, bodyRect, notes: notesOf(cell), tick };
+      const geometry = { address, rect, bodyRect, notes: notesOf(cell, x, pxPerSpace), tick };
       if (cell.isGrace) {
         graceBeats[cell.beatIndex] ??= [];
         graceBeats[cell.beatIndex]![cell.graceIndex] = geometry;
@@ -108,8 +108,15 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   return voices;
 }
 
-const notesOf = ({ frets, heads }: ColumnCell): readonly DrawnNote[] =>
-  frets.length > 0 ? frets.map(({ string }) => ({ string, steps: (string - 1) * 2 })) : heads;
+function notesOf({ frets, heads, isGrace }: ColumnCell, x: number, px: number): readonly DrawnNote[] {
+  if (frets.length === 0) return heads;
+  return frets.map(({ string, beside }) => {
+    const note = { string, steps: (string - 1) * 2 };
+    return beside && !isGrace
+      ? { ...note, span: { x: x + beside.left * px, width: beside.width * px } }
+      : note;
+  });
+}
 
 /**
  * From side to side of what is drawn of a beat; a rest is narrower than its room. Of notes whose frets are not shown it

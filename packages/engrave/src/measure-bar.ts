@@ -34,6 +34,7 @@ import {
   headsUnderBeams,
   resolveStemDirection,
 } from "./rhythm/stems.ts";
+import { rowBeams, rowDots, rowTuplets, type TabRow, tabRowOf } from "./rhythm/tab-row.ts";
 import { buildTupletGroups } from "./rhythm/tuplets.ts";
 import { drawsNoteheads, drawsOnStaves, staffGeometryOf } from "./staves.ts";
 import type { StaffBarContext } from "./types/context.ts";
@@ -61,10 +62,12 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const barTicks = timeSignatureTicks(context.timeSignature);
   /** One sign stands in the middle of the bar in place of all its rests. */
   const isCovered = context.simileMark !== undefined || isSilentBar(bar, barTicks);
+  const tabRow = hasNoteheads ? undefined : tabRowOf(bar);
 
   const { staffBeats, beams, tuplets, bends, bendTops, stemPlan } = measureNotes(
     bar,
     context,
+    tabRow,
     isCovered,
     metrics,
   );
@@ -81,6 +84,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     flaggedBeside: beatsFlaggedBeside(hasNoteheads ? beams : []),
     beamEdges: stemPlan ? beamsOverRests(bar, beams, stemPlan, metrics) : NO_BEAMS,
     uselessRests: isCovered ? new Set(bar.voices.keys()) : hiddenRests(bar, context),
+    rowDots: tabRow && rowDots(tabRow),
     staff,
     isPercussion: staffKind === "percussion",
   };
@@ -145,13 +149,22 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
 }
 
 /** Heads, stems, beams and tuplets, and the bends over them. `bendTops` says how high those reach up to stems. */
-function measureNotes(bar: BarModel, context: StaffBarContext, isCovered: boolean, metrics: EngraveMetrics) {
-  const { staffKind, lineCount } = context;
+function measureNotes(
+  bar: BarModel,
+  context: StaffBarContext,
+  tabRow: TabRow | undefined,
+  isCovered: boolean,
+  metrics: EngraveMetrics,
+) {
+  const { staffKind, lineCount, timeSignature, beamingRule } = context;
   const hasNoteheads = drawsNoteheads(staffKind);
   const undirected = resolveStaffBeats(bar, context, metrics);
   const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
-  const beams = buildBeamGroups(bar, context.timeSignature, context.beamingRule, stemSource);
-  const tuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
+  const beams = tabRow
+    ? rowBeams(tabRow, timeSignature, beamingRule)
+    : buildBeamGroups(bar, timeSignature, beamingRule, stemSource);
+  const ownTuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
+  const tuplets = tabRow ? rowTuplets(tabRow, ownTuplets) : ownTuplets;
   const staffBeats = stemSource
     ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
     : undirected;

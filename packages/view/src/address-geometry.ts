@@ -47,11 +47,13 @@ export function cursorRect(
   document: EngravedDocument,
   address: EngravedAddress & { readonly string?: number },
 ): Rect | null {
-  const body = beatGeometry(document.addressIndex, address)?.bodyRect;
+  const beat = beatGeometry(document.addressIndex, address);
+  const body = beat?.bodyRect;
   if (!body || address.string === undefined) return body ?? null;
   const staff = tabStaffAt(document, middleOf(body), address.trackIndex);
   if (!staff || staff.lineCount < 1) return body;
-  return { x: body.x, width: body.width, ...stringBandOf(staff, address.string) };
+  const { x, width } = beat.notes.find(({ string }) => string === address.string)?.span ?? body;
+  return { x, width, ...stringBandOf(staff, address.string) };
 }
 
 /** The height of a string's line, half a gap to each side. */

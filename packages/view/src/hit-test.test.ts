@@ -43,6 +43,18 @@ test("a click on a note finds it on each staff, in whatever voice", () => {
   expect(found).toEqual([places, places]);
 });
 
+test("frets of two voices on one string are found each where it stands, whichever the cursor was in", () => {
+  const { document } = engrave(song("q@1:5 h. / q@1:3,6:0 h."), defaultEngraveOptions({ width: 700 }));
+  const places = [0, 1].map((voiceIndex) => ({ ...at(0), voiceIndex, string: 1 }));
+  const [first, second] = places.map((place) => cursorRect(document, place)!);
+  expect(second!.x).toBeGreaterThan(first!.x + first!.width);
+  for (const [index, { x, y, width, height }] of [first!, second!].entries()) {
+    for (const voice of [0, 1]) {
+      expect(noteAt(document, x + width / 2, y + height / 2, voice)).toEqual(places[index]);
+    }
+  }
+});
+
 const strings: HitStaff = {
   trackIndex: 0,
   kind: "tab",

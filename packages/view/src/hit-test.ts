@@ -89,8 +89,11 @@ export function noteAt(
   const voices = staff?.bars[found.bar.barIndex]?.voices ?? [];
   const beats = voices.flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()]);
   const notes = beats.flatMap((beat) => {
-    if (!beat || x < beat.bodyRect.x || x >= beat.bodyRect.x + beat.bodyRect.width) return [];
-    const note = beat.notes.find(({ steps }) => Math.abs(lineTop + (steps * lineGap) / 2 - y) <= lineGap / 2);
+    if (!beat) return [];
+    const note = beat.notes.find(({ steps, span = beat.bodyRect }) => {
+      const isAlong = x >= span.x && x < span.x + span.width;
+      return isAlong && Math.abs(lineTop + (steps * lineGap) / 2 - y) <= lineGap / 2;
+    });
     return note ? [{ ...beat.address, string: Math.max(0, note.string ?? 0) }] : [];
   });
   return notes.find(({ voiceIndex }) => voiceIndex === preferredVoice) ?? notes[0] ?? null;

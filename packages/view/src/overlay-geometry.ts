@@ -93,8 +93,8 @@ export function isInsideScoreContent({ hitIndex: { systems } }: EngravedDocument
 
 /** Where the digits being typed are shown: on the cursor's string, else above its beat. */
 export function fretBufferAnchor({ beatRect, stringBand }: CursorGeometry): { x: number; y: number } {
-  const y = stringBand ? stringBand.y + stringBand.h / 2 : beatRect.y;
-  return { x: beatRect.x + beatRect.w / 2, y };
+  const { x, w } = stringBand ?? beatRect;
+  return { x: x + w / 2, y: stringBand ? stringBand.y + stringBand.h / 2 : beatRect.y };
 }
 
 const toOverlayRect = ({ x, y, width, height }: Rect): OverlayRect => ({ x, y, w: width, h: height });

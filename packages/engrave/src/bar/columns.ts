@@ -21,7 +21,7 @@ import {
   type TickColumn,
 } from "../types/measured.ts";
 import { dotsShiftOf, dotsWidthOf } from "./cells.ts";
-import { fretMainWidth, fretOffset, fretRunWidth, fretsOf } from "./frets.ts";
+import { fretMainWidth, fretOffset, fretRunWidth, fretsOf, sideBySide } from "./frets.ts";
 
 /** Merges the voices of a bar into columns, one for each tick at which something starts. */
 export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
@@ -69,6 +69,8 @@ export interface ColumnOptions {
   readonly beamEdges: ReadonlyMap<string, BeamEdge>;
   /** The voices of which nothing is drawn, not even their rests. */
   readonly uselessRests: ReadonlySet<number>;
+  /** By `staffBeatKey`: the dots of notes whose rhythm is not their own but that of a tablature's row. */
+  readonly rowDots: ReadonlyMap<string, number> | undefined;
   readonly staff: StaffGeometry;
   readonly isPercussion: boolean;
 }
@@ -148,16 +150,15 @@ const orderInTick = (event: Event) => (event.graceIndex < 0 ? Number.POSITIVE_IN
 
 function buildCells(events: readonly Event[], voiceCount: number, options: ColumnOptions): ColumnCell[] {
   const { metrics, staff } = options;
-  const frets = events.map(({ beat, beatIndex, graceIndex }) =>
+  const texts = events.map(({ beat, beatIndex, graceIndex }) =>
     drawsNoteheads(staff.kind) || beat.isRest
       ? NO_FRETS
       : fretsOf(beat, beatIndex, graceIndex < 0 ? options.tiedNoteDisplay : "hidden"),
   );
   const isSlapped = events.some(({ beat }) => beat.deadSlapped);
   let fretAxisWidth = isSlapped && !drawsNoteheads(staff.kind) ? metrics.deadSlapWidth : 0;
-  for (const texts of frets) {
-    for (const fret of texts) fretAxisWidth = Math.max(fretAxisWidth, fretMainWidth(fret, metrics));
-  }
+  for (const fret of texts.flat()) fretAxisWidth = Math.max(fretAxisWidth, fretMainWidth(fret, metrics));
+  const frets = sideBySide(texts, fretAxisWidth, metrics);
   // Keeps a note with an accidental off the next one, also where a system has no width to spare.
   const clearance = 2 * metrics.tabNumberGap;
   const staffBeats = alignStaffPrefixes(
@@ -198,7 +199,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       deadSlapped: beat.deadSlapped === true,
       uselessRest: isRest && options.uselessRests.has(voiceIndex),
       duration: beat.duration,
-      dots: isGrace ? 0 : (beat.dots ?? 0),
+      dots: isGrace ? 0 : dotsOf(event, options.rowDots),
       frets: frets[index]!,
       fretAxisWidth,
       heads: heads.heads,
@@ -222,12 +223,20 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       bodyWidth,
       notesWidth: isRest ? bodyWidth : notesWidth,
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
-      linkWidth: isRest ? 0 : linkWidthOf(event, isLone, metrics) * scale,
+      linkWidth: isRest
+        ? 0
+        : Math.max(linkWidthOf(event, isLone, metrics), besideRoom(frets[index]!)) * scale,
       restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
     };
   });
 }
+
+const dotsOf = ({ beat, voiceIndex, beatIndex }: Event, rowDots: ColumnOptions["rowDots"]): number =>
+  (rowDots && !beat.isRest ? rowDots.get(staffBeatKey(voiceIndex, beatIndex)) : beat.dots) ?? 0;
+
+/** Frets side by side stand nearer to each other than to the next ones. Staff spaces. */
+const besideRoom = (frets: readonly FretText[]) => (frets.some(({ beside }) => beside) ? 0.8 : 0);
 
 const NO_FRETS: readonly FretText[] = [];
 

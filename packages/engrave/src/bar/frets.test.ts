@@ -2,7 +2,7 @@ import type { NoteModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { fretRunWidth, fretsOf, fretTextWidth } from "./frets.ts";
+import { fretRunWidth, fretsOf, fretTextWidth, sideBySide } from "./frets.ts";
 
 const textsOf = (fields: Partial<NoteModel>, beatIndex = 1, display: "barHead" | "hidden" = "barHead") =>
   fretsOf(
@@ -39,6 +39,22 @@ test("widths go by the kind of each character", () => {
   expect(fretRunWidth({ string: 1, text: "5", suffix: "(7)" }, metrics)).toBeCloseTo(
     0.868 + 0.868 + 1.4 * (0.4 + 0.62 + 0.4) * 0.75,
   );
+});
+
+test.each([
+  ["different ones stand side by side", ["5", "3"], [0, 1.268]],
+  ["of three voices, too", ["5", "3", "7"], [0, 1.268, 2 * 1.268]],
+  ["two that are the same lie on the same place", ["5", "3", "(5)"], [0.56, 0.56 + 1.268, 0.56]],
+  ["the same fret lies on itself", ["5", "<5>"], [undefined, undefined]],
+])("frets of voices that meet on a string: %s", (_, texts, lefts) => {
+  const metrics = DEFAULT_ENGRAVE_METRICS;
+  const voices = texts.map((text) => [{ string: 1, text, suffix: undefined }]);
+  const axisWidth = Math.max(...texts.map((text) => fretTextWidth(text, metrics)));
+  const found = sideBySide(voices, axisWidth, metrics).flat();
+  for (const [index, { beside }] of found.entries()) {
+    if (lefts[index] === undefined) expect(beside).toBeUndefined();
+    else expect(beside!.left).toBeCloseTo(lefts[index]);
+  }
 });
 
 test("frets of one beat are centred on the widest", () => {

@@ -76,9 +76,42 @@ export function emitFrets(
   return { primitives, gaps };
 }
 
-/** Where a text starts on an axis, on whose middle it is centred. */
+/** Where a text starts on an axis, on whose middle it is centred unless another voice's fret stands there. */
 export const fretOffset = (fret: FretText, axisWidth: number, metrics: EngraveMetrics): number =>
-  (axisWidth - fretMainWidth(fret, metrics)) / 2;
+  fret.beside?.left ?? (axisWidth - fretMainWidth(fret, metrics)) / 2;
+
+/**
+ * The frets of the voices that play at one moment. Different ones on one string stand side by side; the same fret lies
+ * on itself.
+ */
+export function sideBySide(
+  voices: readonly (readonly FretText[])[],
+  axisWidth: number,
+  metrics: EngraveMetrics,
+): readonly (readonly FretText[])[] {
+  if (voices.length < 2) return voices;
+  const all = voices.flat();
+  const placed: FretText[] = [];
+  const place = (fret: FretText): FretText => {
+    const onString = placed.filter(({ string }) => string === fret.string);
+    const last = onString.at(-1)?.beside;
+    const left = last
+      ? last.left + last.width + 2 * metrics.tabNumberGap
+      : fretOffset(fret, axisWidth, metrics);
+    const beside = { left, width: fretRunWidth(fret, metrics) };
+    const own = { ...fret, beside: onString.find((other) => isSameFret(other, fret))?.beside ?? beside };
+    placed.push(own);
+    return own;
+  };
+  const hasOther = (fret: FretText) =>
+    all.some((other) => other.string === fret.string && !isSameFret(other, fret));
+  return voices.map((frets) => frets.map((fret) => (hasOther(fret) ? place(fret) : fret)));
+}
+
+const isSameFret = (a: FretText, b: FretText): boolean => bareFret(a) === bareFret(b);
+
+/** Without the brackets of ghost notes, ties and harmonics. */
+const bareFret = ({ text }: FretText): string => text.replace(/[()<>]/g, "");
 
 /** The text with its suffix. */
 export function fretRunWidth(fret: FretText, metrics: EngraveMetrics): number {

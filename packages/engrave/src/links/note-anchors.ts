@@ -1,7 +1,7 @@
 import type { StemDirection } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { fingeringInk } from "../bar/cells.ts";
-import { fretMainWidth, fretRunWidth } from "../bar/frets.ts";
+import { fretMainWidth, fretOffset, fretRunWidth } from "../bar/frets.ts";
 import { glyphHeight, type Ink } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -98,7 +98,9 @@ function fretAnchor(
   const fret = cell.frets.find((candidate) => candidate.string === string);
   if (!fret && (cell.isGrace || cell.isRest)) return undefined;
   const halfWidth = fret ? (fretMainWidth(fret, metrics) * size) / 2 : 0;
-  const middle = x + (cell.fretAxisWidth * size) / 2;
+  const middle = fret
+    ? x + fretOffset(fret, cell.fretAxisWidth, metrics) * size + halfWidth
+    : x + (cell.fretAxisWidth * size) / 2;
   return {
     x: middle,
     y: stringY(staff, string),

@@ -143,7 +143,7 @@ test("a grace note's stem passes all its heads", () => {
 });
 
 test("on tablature no flag is printed on the beam of another voice", () => {
-  const model = withFields(song("e@1:3 e e e q. e / e@5:3 q e h"), {
+  const model = withFields(song("3(e@1:3 e e) e e q. e / e@5:3 q e h"), {
     "tracks[0].showStandardNotation": false,
   });
   expect(drawnGlyphs(model, "flag8thDown")).toHaveLength(1);

@@ -56,6 +56,8 @@ export interface DrawnNote {
   readonly steps: number;
   /** From 1; negative or undefined off string tracks. */
   readonly string: number | undefined;
+  /** From side to side, where a fret of another voice stands beside it. */
+  readonly span?: Pick<Rect, "x" | "width">;
 }
 
 /** A beat, or a step of its grace notes. */

@@ -51,6 +51,8 @@ export interface FretText {
   readonly text: string;
   /** Drawn smaller after the text: a trill's fret, or a harmonic's. */
   readonly suffix: string | undefined;
+  /** Where voices have different frets on the string: how far from the start of the beat's body this one stands. */
+  readonly beside?: { readonly left: number; readonly width: number };
 }
 
 /** One voice's beat, or one step of its grace notes, in a column. Widths in staff spaces. */
@@ -93,7 +95,7 @@ export interface ColumnCell
   /** Where the notes of all voices of the column end, behind which its dots stand. */
   readonly notesWidth: number;
   readonly leadingWidth: number;
-  /** Room after the notes for the ties, slurs and slides that lead on from them. */
+  /** Room after the notes, for one for the ties, slurs and slides that lead on from them. */
   readonly linkWidth: number;
   /** Staff lines by which a rest stands below its usual place. */
   readonly restOffset: number;
