@@ -27,6 +27,8 @@ export interface FileWriteRequest {
   bytes: Uint8Array;
   /** A name of its own for a write that can be cancelled. */
   job?: string;
+  /** What stands there is newer than this: the user is asked before it goes. */
+  isOlder?: boolean;
 }
 
 export interface FileExportRequest {

@@ -31,6 +31,7 @@ export { comboParts, formatCombo, runtimePlatform } from "./combos.ts";
 export type {
   AutosaveEntry,
   FileFilter,
+  FileWriteRequest,
   RecentFile,
   RecentFileRequest,
   SettingsFile,

@@ -1,5 +1,5 @@
-import { realpath } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, resolve } from "node:path";
+import { dirname, isAbsolute, resolve } from "node:path";
+import { followLinks } from "../files/places.ts";
 import { exists } from "../files/read.ts";
 import { McpToolFailure } from "./errors.ts";
 
@@ -24,12 +24,12 @@ export const settleExport = async (args: Record<string, unknown>): Promise<Recor
 
 /** Behind all links; the file itself need not be there yet. */
 const fileAt = async (path: string): Promise<string> => {
-  const found = await realpath(path).catch(() => null);
-  if (found) return found;
-  const folder = await realpath(dirname(path)).catch(() => {
-    throw refusal("no-folder", path, `the folder ${dirname(path)} does not exist or cannot be opened`);
+  const place = await followLinks(path).catch((error) => {
+    throw refusal("link-refused", path, error.message);
   });
-  return join(folder, basename(path));
+  if (!(await exists(dirname(place))))
+    throw refusal("no-folder", path, `the folder ${dirname(path)} does not exist or cannot be opened`);
+  return place;
 };
 
 const refusal = (code: string, path: string, reason: string) =>

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import {
   ipcChannels,
@@ -12,6 +12,7 @@ import type { Shell } from "@quavrelle/shell/api";
 import type { DocumentChannels } from "../channels/channels.ts";
 import type { SaveDialog } from "../channels/file-channels.ts";
 import { writeInTurn } from "../files/atomic-write.ts";
+import { forUser } from "../files/refusals.ts";
 import { mainTranslator } from "../locale.ts";
 import { renderScoreImage } from "../print/print.ts";
 import { readAllSettings, writeSetting } from "../stores/settings.ts";
@@ -62,7 +63,7 @@ export const initializeMcpService = ({
       defaultPath: "Quavrelle.mcpb",
       filters: [{ name, extensions: ["mcpb"] }],
     });
-    if (chosen) await writeInTurn(chosen.path, bundle);
+    if (chosen) await forUser(chosen.path, () => writeInTurn(chosen.path, bundle));
     return chosen;
   });
   shell.app.on("before-quit", service.suspend);
@@ -100,6 +101,8 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     return result;
   };
   const write = (key: string, value: unknown) => writeSetting(settingsFile, `mcp.${key}`, value);
+  /** Users know the program's folder, and not what lies in it. */
+  const forSettings = <Result>(task: () => Promise<Result>) => forUser(dirname(settingsFile), task);
 
   const callTool: CallWindow = async (
     tool,
@@ -192,7 +195,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     if (!Object.hasOwn(actions, request.action))
       return { kind: "failed", detail: `Unknown action: ${request.action}` };
     try {
-      await actions[request.action](request);
+      await forSettings(() => actions[request.action](request));
       return null;
     } catch (error) {
       console.error("[mcp] control request failed:", error);
@@ -228,7 +231,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     runControl: (request: McpControlRequest): Promise<McpServiceState> =>
       inTurn(async () => {
         const failure = await perform(request);
-        const state = await currentState();
+        const state = await forSettings(currentState);
         const isDown = request.action === "status" && state.enabled && !state.running;
         const error = failure ?? (isDown ? startFailure : null);
         return { ...state, ...(error && { error }) };

@@ -1,8 +1,8 @@
 import { homedir } from "node:os";
 import { basename, extname, isAbsolute, join, resolve } from "node:path";
-import { ipcChannels } from "@quavrelle/bridge";
+import { type FileWriteRequest, ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
-import { atomicWriteFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
+import { replaceFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
 import type { SeenDocuments } from "../files/documents.ts";
 import { exists } from "../files/read.ts";
 import { mainTexts } from "../locale.ts";
@@ -45,9 +45,9 @@ export const registerFileChannels = ({
     });
     return answer === 0;
   };
-  const mayReplace = (path: string) => {
-    const { changedTitle, replaceDetail, replace } = mainTexts();
-    return confirm(path, changedTitle, replaceDetail, replace, 1);
+  const mayReplace = (path: string, isNewer: boolean) => {
+    const { changedTitle, newerTitle, replaceDetail, replace } = mainTexts();
+    return confirm(path, isNewer ? newerTitle : changedTitle, replaceDetail, replace, 1);
   };
   /** Another place for a file whose own has gone; null when the user wants none. */
   const askNewPlace = async (path: string, window: ShellWindow) => {
@@ -57,7 +57,9 @@ export const registerFileChannels = ({
     // Not where the file was: that may look as ever, with another disk under it.
     const defaultPath = join(homedir(), basename(path));
     const filters = [{ name: extension, extensions: [extension] }];
-    return (await saveDialog(window, { defaultPath, filters }))?.path ?? null;
+    const chosen = await saveDialog(window, { defaultPath, filters });
+    if (chosen) await documents.choose(chosen.path);
+    return chosen?.path ?? null;
   };
 
   /** What is being written there is read once it stands. */
@@ -72,8 +74,8 @@ export const registerFileChannels = ({
 
   channels.answer(ipcChannels.dialogSaveFile, async ({ defaultName, filters, bytes }, window) => {
     const chosen = await saveDialog(window, { defaultPath: defaultName, filters });
+    if (chosen) await documents.choose(chosen.path);
     if (chosen && bytes) await withFileLock(chosen.path, () => documents.write(chosen.path, bytes));
-    else if (chosen) await documents.choose(chosen.path);
     return chosen;
   });
 
@@ -95,8 +97,7 @@ export const registerFileChannels = ({
   channels.listen(ipcChannels.fileCancelWrite, (name) => jobOf(name).abort());
 
   const writeWhereItBelongs = async (
-    asked: string,
-    bytes: Uint8Array,
+    { path: asked, bytes, isOlder = false }: FileWriteRequest,
     window: ShellWindow,
     signal?: AbortSignal,
   ) => {
@@ -105,17 +106,20 @@ export const registerFileChannels = ({
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
-        if (!isLost && (await documents.isOther(path)) && !(await mayReplace(path))) return null;
+        const isNewer = isOlder && (await exists(path));
+        const asks = !isLost && (isNewer || (await documents.isOther(path)));
+        if (asks && !(await mayReplace(path, isNewer))) return null;
         await documents.write(path, bytes, signal);
         return { path };
       }),
     );
   };
-  channels.answer(ipcChannels.fileWrite, async ({ path, bytes, job = "" }, window) => {
-    if (!job) return writeWhereItBelongs(path, bytes, window);
+  channels.answer(ipcChannels.fileWrite, async (request, window) => {
+    const { job } = request;
+    if (!job) return writeWhereItBelongs(request, window);
     const { signal } = jobOf(job);
     try {
-      return await writeWhereItBelongs(path, bytes, window, signal);
+      return await writeWhereItBelongs(request, window, signal);
     } catch (error) {
       if (signal.aborted) return null;
       throw error;
@@ -136,7 +140,8 @@ export const registerFileChannels = ({
     const target = resolve(path);
     return withFileLock(target, async () => {
       if (failIfExists && (await exists(target))) throw new Error(`File already exists: ${target}`);
-      await atomicWriteFile(target, bytes);
+      // The user has agreed to this very place.
+      await replaceFile(target, bytes);
       return { path: target, viaDialog: false };
     });
   });

@@ -1,22 +1,14 @@
-import { execFile } from "node:child_process";
+import { execFile, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import type { Stats } from "node:fs";
-import {
-  access,
-  constants,
-  type FileHandle,
-  mkdir,
-  open,
-  realpath,
-  rename,
-  rm,
-  stat,
-} from "node:fs/promises";
+import { access, constants, type FileHandle, lstat, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import { forgetNote, overwrite, withTemporaryFile } from "./interrupted.ts";
+import { followLinks, inFolder, linkRefusal, openHere } from "./places.ts";
 import { isInside } from "./read.ts";
 
 type Data = string | Uint8Array;
@@ -62,47 +54,75 @@ export const configureStagingDir = (directory: string | null): void => {
 
 /**
  * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
- * part. Follows a symbolic link, keeps the file's group, permissions, access list and tags, and makes missing folders.
+ * part, and the new one stays when the disk is pulled or the power fails just then. Follows links as they lead now,
+ * keeps the file's group, permissions, access list and tags, and makes missing folders.
  * Rejects with the file system's error, also for a file that is protected from being written and for what is no file.
- * Until the new content stands, the signal leaves everything as it was.
  */
-export const atomicWriteFile = async (target: string, data: Data, signal?: AbortSignal): Promise<void> => {
-  // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
-  if (process.platform === "win32" && basename(target).includes(":")) refuse("EINVAL", target);
-  await makeFolder(dirname(target));
-  const file = await realpath(target).catch(() => target);
-  const isOwn = stagingDir !== null && isInside(dirname(stagingDir), target);
-  const old = isOwn ? null : await stat(file).catch(() => null);
-  if (old) await refuseUnwritable(file, old);
-  const prepare = (temp: FileHandle) => (isOwn ? restrict(temp, 0o600) : old && keepAccess(temp, old));
+export const atomicWriteFile = async (target: string, data: Data): Promise<void> =>
+  replaceFile(await followLinks(target), data, {
+    isOwn: stagingDir !== null && isInside(dirname(stagingDir), target),
+  });
 
-  const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
-  const beside = join(dirname(file), name);
-  const staged = stagingDir && !(await isShared(dirname(file))) ? [join(stagingDir, name)] : [];
-  const candidates = [...staged, beside];
-  for (const temp of candidates) inFlightTempPaths.add(temp);
-  try {
-    let rejection: unknown;
-    for (const temp of candidates) {
-      const replace = async () => {
-        if (old) await copyAttributes(file, temp);
-        await replaceThroughTemp(file, temp, data, prepare, signal);
-        if (old && stagingDir) await forgetNote(stagingDir, file);
-      };
-      try {
-        return await (temp === beside && !isOwn ? withTemporaryFile(temp, stagingDir, replace) : replace());
-      } catch (error) {
-        // Whatever ails the staging folder's disk, the document's may be sound.
-        if (temp === beside && !isPlacementRejection(error)) throw error;
-        rejection = error;
+interface ReplaceOptions {
+  /** Until the new content stands, it leaves everything as it was. */
+  readonly signal?: AbortSignal | undefined;
+  /** The program's own file, which nobody else may read. */
+  readonly isOwn?: boolean;
+}
+
+/**
+ * Does so to the file at this very place, which `followLinks` has found. Rejects with "ELOOP" where a link has come to
+ * stand there, or on the way: others who can write to the folder may have laid it.
+ */
+export const replaceFile = async (
+  place: string,
+  data: Data,
+  { signal, isOwn = false }: ReplaceOptions = {},
+): Promise<void> => {
+  // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
+  if (process.platform === "win32" && basename(place).includes(":")) refuse("EINVAL", place);
+  await makeFolder(dirname(place));
+  await inFolder(dirname(place), async (folder) => {
+    const file = join(folder, basename(place));
+    const found = await statusOf(file);
+    const old = isOwn ? null : found;
+    if (old) await refuseUnwritable(file, old);
+
+    const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
+    const beside = join(folder, name);
+    const staged = stagingDir && !(await isShared(folder)) ? [join(stagingDir, name)] : [];
+    const candidates = [...staged, beside];
+    for (const temp of candidates) inFlightTempPaths.add(temp);
+    try {
+      let rejection: unknown;
+      for (const temp of candidates) {
+        const replace = async () => {
+          await replaceThroughTemp(file, temp, data, { old, isOwn, signal });
+          if (old && stagingDir) await forgetNote(stagingDir, place);
+        };
+        try {
+          const isNoted = temp === beside && !isOwn;
+          return await (isNoted
+            ? withTemporaryFile(join(dirname(place), name), stagingDir, replace)
+            : replace());
+        } catch (error) {
+          // Whatever ails the staging folder's disk, the document's may be sound.
+          if (temp === beside && !isPlacementRejection(error)) throw error;
+          rejection = error;
+        }
       }
+      await overwrite(file, data, {
+        place,
+        isThere: found !== null,
+        keepIn: stagingDir ?? tmpdir(),
+        signal,
+      }).catch((error) => {
+        throw isPlacementRejection(error) ? rejection : error;
+      });
+    } finally {
+      for (const temp of candidates) inFlightTempPaths.delete(temp);
     }
-    await overwrite(file, data, old !== null, stagingDir ?? tmpdir(), signal).catch((error) => {
-      throw isPlacementRejection(error) ? rejection : error;
-    });
-  } finally {
-    for (const temp of candidates) inFlightTempPaths.delete(temp);
-  }
+  });
 };
 
 /** A temporary file's name without the UUID at its end. */
@@ -111,18 +131,36 @@ export const tempPrefixFor = (name: string): string => `.${name}.tmp-`;
 /** Leaves room for what is added to it: disks take names of 255 bytes, and a song's may be that long. */
 const shortNameOf = (file: string): string => basename(file).slice(0, 50);
 
+/** What stands there; null when nothing does. */
+const statusOf = async (file: string): Promise<Stats | null> => {
+  const status = await lstat(file).catch(() => null);
+  if (status?.isSymbolicLink()) throw linkRefusal(file);
+  return status;
+};
+
+interface NewFile extends ReplaceOptions {
+  /** The file that it takes the place of. */
+  readonly old: Stats | null;
+}
+
+/**
+ * All that is done to the temporary file is done through the open file: others who can write to its folder could have
+ * put a link in its place.
+ */
 const replaceThroughTemp = async (
   target: string,
   temp: string,
   data: Data,
-  prepare: (file: FileHandle) => unknown,
-  signal?: AbortSignal,
+  { old, isOwn, signal }: NewFile,
 ): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
-    const file = await open(temp, "w");
+    const file = await open(temp, "wx", old || isOwn ? 0o600 : 0o666);
     try {
-      await prepare(file);
+      if (old) {
+        await copyAttributes(target, file, temp);
+        await keepAccess(file, old);
+      }
       await file.writeFile(data, { signal });
       await file.sync();
     } finally {
@@ -130,6 +168,8 @@ const replaceThroughTemp = async (
     }
     signal?.throwIfAborted();
     await patiently(() => rename(temp, target));
+    await statusOf(target);
+    await syncFolder(dirname(target));
   } catch (error) {
     await patiently(() => rm(temp, { force: true })).catch(() => {});
     // Users know their document, and not its temporary file.
@@ -138,6 +178,21 @@ const replaceThroughTemp = async (
     throw error;
   }
 };
+
+/** Until then a disk may forget that the file stands in the folder. Some systems know no such thing. */
+const syncFolder = async (path: string): Promise<void> => {
+  const folder = await open(path, "r").catch(() => null);
+  if (!folder) return;
+  try {
+    await folder.sync();
+  } catch (error) {
+    if (!UNKNOWN_TO_SYSTEM.includes((error as NodeJS.ErrnoException).code ?? "")) throw error;
+  } finally {
+    await folder.close();
+  }
+};
+
+const UNKNOWN_TO_SYSTEM = ["EINVAL", "ENOTSUP", "ENOSYS", "EBADF", "EISDIR", "EPERM", "EACCES"];
 
 const PATIENCE_MS = 2000;
 
@@ -163,11 +218,12 @@ const isPlacementRejection = (error: unknown): boolean =>
  * Makes a folder and those above it, as far as that goes. Node's own recursive way tries for ever where a
  * file system says of a new folder that it doesn't exist, as /proc does.
  */
-const makeFolder = async (folder: string): Promise<void> => {
+const makeFolder = async (folder: string, isRetry = false): Promise<void> => {
   const failure = await mkdir(folder).catch((error: NodeJS.ErrnoException) => error);
-  if (failure?.code !== "ENOENT" || dirname(folder) === folder) return;
+  if (!failure) return syncFolder(dirname(folder));
+  if (failure.code !== "ENOENT" || dirname(folder) === folder || isRetry) return;
   await makeFolder(dirname(folder));
-  await mkdir(folder).catch(() => {});
+  await makeFolder(folder, true);
 };
 
 /**
@@ -191,24 +247,40 @@ const refuse = (code: string, file: string) => {
   throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
 };
 
-/** What makes a file with the access list and the tags of another one. Node.js knows neither of them. */
-const COPY_ATTRIBUTES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
-  linux: ["--attributes-only", "--preserve=mode,xattr"],
-  darwin: ["-p"],
-};
-
-/** Makes the temporary file with what colleagues are let in by. Where that fails, only the file itself can keep it. */
-const copyAttributes = async (file: string, temp: string): Promise<void> => {
-  const options = COPY_ATTRIBUTES[process.platform];
-  if (!options) return;
-  await makeFolder(dirname(temp));
+/**
+ * Gives the new file what colleagues are let in by at the old one: its access list and its tags, which Node.js knows
+ * nothing of. Where that fails, only the old file itself can keep them.
+ */
+const copyAttributes = async (old: string, file: FileHandle, name: string): Promise<void> => {
   try {
-    await promisify(execFile)("cp", [...options, "--", file, temp]);
+    if (process.platform === "linux") await copyOpenAttributes(old, file);
+    if (process.platform === "darwin") {
+      await promisify(execFile)("cp", ["-p", "--", old, name]);
+      await file.truncate();
+    }
   } catch (error) {
-    await rm(temp, { force: true });
-    throw Object.assign(new Error(`EPERM: the attributes can't be kept, copy '${file}'`, { cause: error }), {
+    throw Object.assign(new Error(`EPERM: the attributes can't be kept, copy '${old}'`, { cause: error }), {
       code: "EPERM",
     });
+  }
+};
+
+/** From one open file to another, whatever stands by their names now. */
+const copyOpenAttributes = async (old: string, file: FileHandle): Promise<void> => {
+  const source = await openHere(old, constants.O_RDONLY | constants.O_NONBLOCK);
+  try {
+    const options = [
+      "--attributes-only",
+      "--preserve=mode,xattr",
+      "--",
+      "/proc/self/fd/3",
+      "/proc/self/fd/4",
+    ];
+    const copy = spawn("cp", options, { stdio: ["ignore", "ignore", "ignore", source.fd, file.fd] });
+    const [code] = await once(copy, "exit");
+    if (code !== 0) throw new Error(`cp ended with ${code}`);
+  } finally {
+    await source.close();
   }
 };
 
@@ -224,8 +296,6 @@ const keepAccess = async (file: FileHandle, { uid, gid, mode }: Stats): Promise<
   // Only an administrator can give a file away. Others keep the group, where they belong to it.
   if (!isSame && !(await give(uid)) && !(await give(made.uid)))
     throw Object.assign(new Error("EPERM: the group can't be kept"), { code: "EPERM" });
-  await restrict(file, mode);
+  // Some file systems know no permissions.
+  await file.chmod(mode & 0o777).catch(() => {});
 };
-
-/** Some file systems know no permissions. */
-const restrict = (file: FileHandle, mode: number) => file.chmod(mode & 0o777).catch(() => {});

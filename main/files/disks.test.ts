@@ -1,7 +1,8 @@
 /** @module-tag unix */
+import { realpathSync } from "node:fs";
 import * as fs from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { basename, dirname, join } from "node:path";
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
 
 vi.mock("node:fs/promises", { spy: true });
@@ -10,6 +11,7 @@ vi.resetModules();
 const { atomicWriteFile, configureStagingDir, stagingDirFor } = await import("./atomic-write.ts");
 const { createSeenDocuments } = await import("./documents.ts");
 const { sweepUserDataTempFiles } = await import("./sweep.ts");
+const { setMainLocale } = await import("../locale.ts");
 const { keepExistingFiles } = await import("../stores/recent.ts");
 afterAll(() => vi.resetModules());
 
@@ -21,6 +23,7 @@ let documents: string;
 let song: string;
 
 beforeEach(async () => {
+  await setMainLocale("en", { setLanguage() {} });
   staging = stagingDirFor(temporaryFolder());
   documents = temporaryFolder();
   song = join(documents, "song.quavrelle");
@@ -32,10 +35,13 @@ afterEach(() => {
   vi.resetAllMocks();
 });
 
+/** Folders are held open, and go by other names then. */
+const placeOf = (path: unknown) => join(realpathSync(dirname(String(path))), basename(String(path)));
+
 const noNewFilesIn = (folder: string, code: string) => {
   const open = vi.mocked(fs.open).getMockImplementation() ?? actual.open;
   vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
-    if (flags === "w" && String(path).startsWith(folder)) throw refusal(code);
+    if (flags === "wx" && placeOf(path).startsWith(folder)) throw refusal(code);
     return open(path, flags, mode);
   });
 };
@@ -45,11 +51,11 @@ const otherVolume = () => vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EX
 const openFiles = (change: (file: fs.FileHandle, path: string) => void) =>
   vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
     const file = await actual.open(path, flags, mode);
-    change(file, String(path));
+    change(file, placeOf(path));
     return file;
   });
 const ofGroup = (gid: number) =>
-  vi.mocked(fs.stat).mockImplementation(async (path) => Object.assign(await actual.stat(path), { gid }));
+  vi.mocked(fs.lstat).mockImplementation(async (path) => Object.assign(await actual.lstat(path), { gid }));
 
 test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" | string]>([
   ["is another volume than the home folder's", otherVolume, "whole"],
@@ -103,8 +109,8 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
-test.each<[moment: string, step: "writeFile" | "sync", found: string]>([
-  ["while it is written", "writeFile", "old"],
+test.each<[moment: string, step: "write" | "sync", found: string]>([
+  ["while it is written", "write", "old"],
   ["when it is whole", "sync", "new"],
 ])(
   "killed while a file is written in place, %s: the next start finds or makes it whole",
@@ -149,7 +155,7 @@ test("killed while a temporary file stands beside the document: the next start t
   const isWritten = new Promise<void>((resolve) => {
     const rename = vi.mocked(fs.rename).getMockImplementation();
     vi.mocked(fs.rename).mockImplementation(async (from, to) => {
-      if (dirname(String(from)) !== documents) return rename?.(from, to);
+      if (dirname(placeOf(from)) !== documents) return rename?.(from, to);
       resolve();
       return new Promise(() => {});
     });
@@ -188,8 +194,90 @@ test("in a shared folder a file is made there, which gives it the folder's group
   await fs.chmod(documents, 0o2770);
   vi.mocked(fs.open).mockClear();
   await atomicWriteFile(join(documents, "new.quavrelle"), "new");
-  const made = vi.mocked(fs.open).mock.calls.map(([path]) => dirname(String(path)));
-  expect(made).toEqual([documents]);
+  const made = vi.mocked(fs.open).mock.calls.filter(([, flags]) => flags === "wx");
+  expect(made.map(([path]) => basename(String(path)))).toEqual([
+    expect.stringMatching(/^\.new\.quavrelle\.tmp-/),
+  ]);
+  expect(await actual.readdir(staging)).toEqual([]);
+});
+
+test("a disk that goes before it has noted the file's new name has saved nothing", async () => {
+  vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
+    const opened = await actual.open(path, flags, mode);
+    if (flags === "r") vi.spyOn(opened, "sync").mockRejectedValue(refusal("EIO"));
+    return opened;
+  });
+  await expect(atomicWriteFile(song, "new")).rejects.toThrow("EIO");
+});
+
+describe("others who can write to the folder", () => {
+  let own: string;
+  beforeEach(async () => {
+    own = join(temporaryFolder(), "own.txt");
+    await actual.writeFile(own, "mine", { mode: 0o600 });
+    await actual.chmod(documents, 0o777);
+    vi.spyOn(console, "error").mockImplementation(() => {});
+  });
+  afterEach(async () => {
+    expect(await actual.readFile(own, "utf8")).toBe("mine");
+    expect((await actual.stat(own)).mode & 0o777).toBe(0o600);
+  });
+  const layLink = async (path: string) => {
+    await actual.rm(path);
+    await actual.symlink(own, path);
+  };
+  const seen = () => createSeenDocuments(async () => null);
+
+  test("put a link in the place of the temporary file", async () => {
+    vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
+      const file = await actual.open(path, flags, mode);
+      if (flags === "wx") await layLink(String(path));
+      return file;
+    });
+    await expect(atomicWriteFile(song, "new")).rejects.toThrow(`ELOOP: a link is in the way, open '${song}'`);
+  });
+
+  test("put a link in the place of the open song, or of its folder", async () => {
+    const folder = join(documents, "band");
+    const inside = join(folder, "own.txt");
+    await actual.mkdir(folder);
+    await actual.writeFile(inside, "old");
+    const opened = seen();
+    for (const path of [song, inside]) {
+      await opened.read(path);
+      opened.show(path);
+    }
+    await layLink(song);
+    await actual.rename(folder, `${folder}.away`);
+    await actual.symlink(dirname(own), folder);
+    for (const path of [song, inside])
+      await expect(opened.write(path, Buffer.from("new"))).rejects.toThrow("is reached by a link");
+  });
+
+  test("have laid the link that the user opens, saves or exports to", async () => {
+    await layLink(song);
+    vi.mocked(fs.lstat).mockImplementation(async (path) =>
+      Object.assign(await actual.lstat(path), { uid: 4242 }),
+    );
+    const documentsOfUser = seen();
+    await expect(documentsOfUser.read(song)).rejects.toThrow("is reached by a link");
+    await expect(documentsOfUser.choose(song)).rejects.toThrow("is reached by a link");
+    await expect(atomicWriteFile(song, "new")).rejects.toThrow("ELOOP");
+  });
+});
+
+test("a song that was opened by the user's own link is saved where that led, whatever it leads to now", async () => {
+  const link = join(documents, "link.quavrelle");
+  const other = join(documents, "other.quavrelle");
+  await actual.symlink("song.quavrelle", link);
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(link);
+  documentsOfUser.show(link);
+  await actual.rm(link);
+  await actual.symlink(other, link);
+  await documentsOfUser.write(link, Buffer.from("new"));
+  expect(await actual.readFile(song, "utf8")).toBe("new");
+  expect(await actual.readdir(documents)).not.toContain("other.quavrelle");
 });
 
 test("where a disk isn't there, its files have no place in the folder that lies under it", async () => {

@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
 import {
-  copyFile,
+  constants,
   type FileHandle,
   mkdir,
   open,
@@ -12,6 +12,7 @@ import {
 } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { askDisk } from "@quavrelle/shell/disk";
+import { inFolder, openHere } from "./places.ts";
 import { exists, isRecord, namesIn, parseJson, readTextOrNull, toJson } from "./read.ts";
 
 /*
@@ -55,26 +56,35 @@ export const withTemporaryFile = async (
   }
 };
 
+interface Overwriting {
+  /** What stands for the file when the program starts again. */
+  readonly place: string;
+  readonly isThere: boolean;
+  /** The folder where the old content waits meanwhile. */
+  readonly keepIn: string;
+  readonly signal?: AbortSignal | undefined;
+}
+
 /**
- * Writes the file itself. Its old content waits in the folder `keepIn` meanwhile and comes back when the write fails;
+ * Writes the file itself. Its old content waits in a folder meanwhile and comes back when the write fails;
  * where even that fails, or the program is killed, with the next start.
  */
 export const overwrite = async (
   path: string,
   data: string | Uint8Array,
-  isThere: boolean,
-  keepIn: string,
-  signal?: AbortSignal,
+  { place, isThere, keepIn, signal }: Overwriting,
 ): Promise<void> => {
   // First of all, so that a file which can't be written is left alone.
-  const file = await open(path, isThere ? "r+" : "w");
+  const file = await (isThere ? openHere(path, constants.O_RDWR) : open(path, "wx"));
   try {
-    const forget = isThere ? await keepOriginal(path, data, keepIn) : null;
+    const original = isThere ? await file.readFile() : null;
+    const forget = original && (await keepOriginal(place, original, data, keepIn));
     try {
       await fill(file, data, signal);
     } catch (error) {
-      if (forget) await forget({ putsBack: true });
+      if (original) await fill(file, original);
       else await rm(path, { force: true });
+      await forget?.();
       throw error;
     }
     await forget?.();
@@ -85,28 +95,32 @@ export const overwrite = async (
 
 /** Writes over what the file holds: emptied first, it could lose its room on a full disk to somebody else. */
 const fill = async (file: FileHandle, data: string | Uint8Array, signal?: AbortSignal): Promise<void> => {
-  await file.writeFile(data, { signal });
-  await file.truncate(Buffer.byteLength(data));
+  const bytes = Buffer.from(data);
+  for (let at = 0; at < bytes.length; ) {
+    signal?.throwIfAborted();
+    const { bytesWritten } = await file.write(bytes, at, Math.min(bytes.length - at, STEP), at);
+    at += bytesWritten;
+  }
+  await file.truncate(bytes.length);
   await file.sync();
 };
 
-const putBack = async (original: string, path: string): Promise<void> => {
-  const file = await open(path, "r+");
-  await fill(file, await readFile(original)).finally(() => file.close());
-};
+const STEP = 1024 * 1024;
 
-/** Copies the document into the folder. The function that is given takes the copy away, or first back into its place. */
-const keepOriginal = async (path: string, data: string | Uint8Array, folder: string) => {
+/** Writes the document's old content into the folder. The function that is given takes it away. */
+const keepOriginal = async (
+  path: string,
+  content: Uint8Array,
+  data: string | Uint8Array,
+  folder: string,
+): Promise<() => Promise<void>> => {
   const original = join(folder, `kept-${randomUUID()}${extname(path)}`);
   const drop = () => rm(original, { force: true });
   try {
     await mkdir(folder, { recursive: true });
-    await copyFile(path, original);
-    const copy = await open(original, "r+");
-    await copy.sync().finally(() => copy.close());
+    await writeFile(original, content, { flag: "wx", mode: 0o600, flush: true });
     await leaveNote(folder, { path, original, digest: digestOf(data) });
-    return async ({ putsBack = false } = {}) => {
-      if (putsBack) await putBack(original, path);
+    return async () => {
       await forgetNote(folder, path);
       await drop();
     };
@@ -138,19 +152,25 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
   return waiting;
 };
 
-const finish = async ({ path, original, digest }: Note, file: string): Promise<void> => {
+const finish = async ({ path, original, digest }: Note, note: string): Promise<void> => {
   if (!(await askDisk(dirname(path), exists))) throw new Error("Its folder is not there.");
   if (original === undefined) return rm(path, { force: true });
-  const content = await readFile(path);
-  const isWhole = [digest, digestOf(await readFile(original))].includes(digestOf(content));
-  if (!isWhole) {
-    const [begun, ended] = [await stat(file), await stat(path)];
-    if (content.length > 0 && ended.mtimeMs > begun.mtimeMs + LONGEST_WRITE_MS)
-      throw new Error("Somebody has written it since.");
-    const now = new Date();
-    await utimes(file, now, now);
-    await putBack(original, path);
-  }
+  const old = await readFile(original);
+  await inFolder(dirname(path), async (folder) => {
+    const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
+    try {
+      const content = await file.readFile();
+      if ([digest, digestOf(old)].includes(digestOf(content))) return;
+      const [begun, ended] = [await stat(note), await file.stat()];
+      if (content.length > 0 && ended.mtimeMs > begun.mtimeMs + LONGEST_WRITE_MS)
+        throw new Error("Somebody has written it since.");
+      const now = new Date();
+      await utimes(note, now, now);
+      await fill(file, old);
+    } finally {
+      await file.close();
+    }
+  });
 };
 
 const LONGEST_WRITE_MS = 60_000;

@@ -12,6 +12,7 @@ const refusals: Readonly<Record<string, keyof DesktopTexts>> = {
   ENOENT: "notFound",
   ENOTDIR: "notFound",
   EISDIR: "notAFile",
+  ELOOP: "foreignLink",
   ENAMETOOLONG: "nameTooLong",
   // What a disk of Windows' kind says to a colon, on any system.
   EINVAL: "unfitName",

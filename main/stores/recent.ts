@@ -21,9 +21,13 @@ export const readRecentEntries = async (file: string): Promise<RecentEntry[]> =>
   return Array.isArray(stored) ? stored.filter(isRecentFile) : [];
 };
 
-/** How the document was when it was last opened or saved; null when the list doesn't know it. */
+/**
+ * How the document was when it was last opened or saved; null when the list doesn't know it, or can't be read: that is no
+ * reason not to save a song.
+ */
 export const lastUseOf = async (file: string, path: string): Promise<LastUse | null> => {
-  const known = (await readRecentEntries(file)).find((entry) => entry.path === path);
+  const entries = await readRecentEntries(file).catch(() => []);
+  const known = entries.find((entry) => entry.path === path);
   return known ? { at: Date.parse(known.openedAt), digest: known.digest } : null;
 };
 
