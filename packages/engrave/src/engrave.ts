@@ -1,6 +1,5 @@
 import { type SongModel, trackColorOf } from "@quavrelle/model";
 import { type EngravedSystem, inPlace, type Primitive } from "@quavrelle/paint";
-import { drawingHash } from "./hash.ts";
 import { emitScoreHeader } from "./header.ts";
 import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
 import { laySystems } from "./lay-systems.ts";
@@ -167,9 +166,6 @@ function engravedSystem(
     staves: aligned.staves.map(({ top, lineGap, lineCount }) => ({ top, lineGap, lineCount, lineThickness })),
     get segments() {
       return header ? [inPlace(header.primitives), ...emitted.segments] : emitted.segments;
-    },
-    get contentKey() {
-      return header ? `${drawingHash(header.primitives).digest()}|${emitted.contentKey}` : emitted.contentKey;
     },
   };
 }

@@ -1,6 +1,7 @@
 export { bendValueText } from "./bends/shapes.ts";
 export { type TextAdvanceRatios, textWidth } from "./draw.ts";
 export { engrave } from "./engrave.ts";
+export { drawingHash, Hash } from "./hash.ts";
 export { DEFAULT_ENGRAVE_METRICS, type EngraveMetrics } from "./metrics.ts";
 export {
   defaultEngraveOptions,

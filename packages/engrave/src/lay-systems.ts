@@ -9,7 +9,6 @@ import {
 } from "./bar/bar-lines.ts";
 import { emitWhammies } from "./bends/emit-whammies.ts";
 import { emitStaffBar } from "./emit-staff-bar.ts";
-import { drawingHash, type Hash } from "./hash.ts";
 import { hitSystem } from "./indexes.ts";
 import { emitConnections } from "./links/emit-connections.ts";
 import { systemConnectionKey } from "./links/measure-connections.ts";
@@ -153,10 +152,6 @@ class SystemDrawing implements EmittedSystem {
     return this.#draw().segments;
   }
 
-  get contentKey() {
-    return this.#draw().contentKey;
-  }
-
   get frames() {
     return this.#drawn?.frames ?? this.#lastFrames;
   }
@@ -197,29 +192,24 @@ function emitSystem(
     ...emitTrackNames(system.trackNames),
     ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
   ];
-  const segments: PrimitiveSegment[] = [inPlace(beneath)];
-  const hash = drawingHash(beneath);
+  // Whoever paints a part of the system passes over the lists that lie elsewhere, so none of these spans all staves.
+  const segments: PrimitiveSegment[] = beneath.map((primitive) => inPlace([primitive]));
   const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, lastFrames);
-  for (const { top } of staves) hash.number(top);
   for (const [index, { origin, x }] of bars.entries()) {
     const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
-    hash.number(x);
     for (let staff = 0; staff < drawn.length; staff += 1) {
-      const { primitives, hash: own } = drawn[staff]!;
-      segments.push({ primitives, x, y: staves[staff]!.top });
-      hash.hash(own);
+      segments.push({ primitives: drawn[staff]!.primitives, x, y: staves[staff]!.top });
     }
   }
   const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
   const onTop = [
-    ...(staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : []),
-    ...crossings.flatMap(({ connections }) => connections),
-    ...crossings.flatMap(({ rest }) => rest),
-    ...staves.flatMap((_, index) => emitTexts(system, index, frame)),
+    staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : [],
+    ...crossings.map(({ connections }) => connections),
+    ...crossings.map(({ rest }) => rest),
+    ...staves.map((_, index) => emitTexts(system, index, frame)),
   ];
-  segments.push(inPlace(onTop));
-  hash.hash(drawingHash(onTop));
-  return { segments, contentKey: hash.digest(), frames };
+  segments.push(...onTop.filter((primitives) => primitives.length > 0).map(inPlace));
+  return { segments, frames };
 }
 
 /** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
@@ -262,8 +252,7 @@ function drawBar(
     // A multi-bar rest also shows the end of its last bar.
     const used = bar.restBars > 0 ? undefined : bar.staves[index]!.verticalExtent;
     if (drawn && isSameFrame(drawn.frame, frame, used)) return { ...drawn, frame };
-    const primitives = emit(bar, frame, following);
-    return { frame, primitives, hash: drawingHash(primitives) };
+    return { frame, primitives: emit(bar, frame, following) };
   });
   knownDrawings.set(bar, { following, staves });
   return staves;
@@ -280,7 +269,6 @@ interface DrawnBar {
 interface DrawnStaffBar {
   readonly frame: StaffFrame;
   readonly primitives: readonly Primitive[];
-  readonly hash: Hash;
 }
 
 function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonly Primitive[] {

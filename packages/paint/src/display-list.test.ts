@@ -38,7 +38,6 @@ const system = (y: number, index: number): EngravedSystem => ({
   lastBar: index,
   staves: [],
   segments: [inPlace([rect(index)])],
-  contentKey: "",
 });
 
 test.each([

@@ -14,8 +14,6 @@ export interface EngravedSystem {
   readonly staves: readonly StaffLines[];
   /** What it is drawn with, in painting order. An engraver may draw it only when this is asked for. */
   readonly segments: readonly PrimitiveSegment[];
-  /** Equal keys mean equal drawing. */
-  readonly contentKey: string;
 }
 
 /** Where the lines of a staff stand. `top` is the middle of the uppermost. */

@@ -37,7 +37,6 @@ function twoPages(system: readonly Primitive[]): PaintableDocument {
       lastBar: index,
       staves: [],
       segments: [inPlace(system)],
-      contentKey: "",
     })),
     pages: [0, 1].map((index) => ({
       index,

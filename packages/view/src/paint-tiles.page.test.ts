@@ -61,7 +61,7 @@ function oneSystem(primitives: readonly Primitive[]): PaintableDocument {
   const segments = [inPlace(primitives)];
   return {
     documentSize: { width: WIDTH, height: 700 },
-    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, staves: [], segments, contentKey: "a" }],
+    systems: [{ y, height: 600, originY: y, firstBar: 0, lastBar: 0, staves: [], segments }],
     pages: [],
     palette: [],
   };

@@ -55,13 +55,7 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
   try {
     target.resetTransform();
     for (const { system, tile, size } of visible) {
-      const name = tileKey({
-        contentKey: system.contentKey,
-        tileIndex: tile.index,
-        tileColumn: tile.column,
-        devicePixelRatio: ratio,
-        themeKey: key,
-      });
+      const name = tileKey(system, tile, ratio, key);
       let bitmap = cache.get(name);
       // The last row and column change their size with the document's, which the key does not tell.
       if (bitmap?.width !== size.width || bitmap.height !== size.height) {

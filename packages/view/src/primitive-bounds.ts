@@ -89,7 +89,7 @@ export function verticalBounds(primitive: Primitive): Pick<Bounds, "top" | "bott
   return { top: from, bottom: to };
 }
 
-const moveBounds = ({ left, right, top, bottom }: Bounds, x: number, y: number): Bounds => ({
+export const moveBounds = ({ left, right, top, bottom }: Bounds, x: number, y: number): Bounds => ({
   left: left + x,
   right: right + x,
   top: top + y,

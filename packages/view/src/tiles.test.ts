@@ -1,3 +1,5 @@
+import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
+import { song } from "@quavrelle/model/testing";
 import type { Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { boundsOf } from "./primitive-bounds.ts";
@@ -5,23 +7,29 @@ import { intersectsTile, systemTiles, tileKey } from "./tiles.ts";
 
 test("a system is cut row by row, the last row and column to its size", () => {
   const tiles = systemTiles({ height: 600 }, 256, 1024, 1500);
-  expect(tiles.map(({ index, column }) => `${index},${column}`)).toEqual([
+  expect(tiles.map(({ top, left }) => `${top},${left}`)).toEqual([
     "0,0",
-    "0,1",
-    "1,0",
-    "1,1",
-    "2,0",
-    "2,1",
+    "0,1024",
+    "256,0",
+    "256,1024",
+    "512,0",
+    "512,1024",
   ]);
   expect(tiles.at(-1)).toMatchObject({ top: 512, height: 88, left: 1024, width: 476 });
   expect(systemTiles({ height: 0 }, 256, 1024, 1500)).toEqual([]);
 });
 
-test("no text can pass for another tile's key", () => {
-  const tile = { tileIndex: 0, tileColumn: 0, devicePixelRatio: 1 };
-  const a = tileKey({ ...tile, contentKey: "a|0|0|1|1:b", themeKey: "c" });
-  const b = tileKey({ ...tile, contentKey: "a", themeKey: "b|0|0|1|1:c" });
-  expect(a).not.toBe(b);
+test("an edit changes the key of the tiles that show it, and of no other", () => {
+  const band = (fret: number) => song(`${"guitar: q q q q | w\n".repeat(5)}guitar: q@3:${fret} q q q | w`);
+  const options = defaultEngraveOptions({ width: 1200 });
+  const before = engrave(band(5), options);
+  const after = engrave(band(7), options, before.session);
+  const keysOf = ({ document }: typeof before) => {
+    const system = document.systems[0]!;
+    return systemTiles(system, 256, 1200, 1200).map((tile) => tileKey(system, tile, 1, "light"));
+  };
+  const keys = keysOf(after);
+  expect(keysOf(before).map((key, index) => key === keys[index])).toEqual([true, true, false, false]);
 });
 
 const role = "main";

@@ -1,11 +1,10 @@
+import { drawingHash, Hash } from "@quavrelle/engrave";
+import { remember } from "@quavrelle/model";
 import type { EngravedSystem } from "@quavrelle/paint";
-import type { Bounds } from "./primitive-bounds.ts";
+import { type Bounds, boundsOf, moveBounds } from "./primitive-bounds.ts";
 
 /** A piece of a system that is painted into one bitmap. */
 export interface Tile {
-  /** Its row and column in the system. */
-  readonly index: number;
-  readonly column: number;
   /** From the system's `y`. */
   readonly top: number;
   readonly height: number;
@@ -26,38 +25,40 @@ export function systemTiles(
 ): readonly Tile[] {
   if (!(system.height > 0 && tileHeight > 0 && tileWidth > 0 && documentWidth > 0)) return [];
   const tiles: Tile[] = [];
-  for (let index = 0; index < Math.ceil(system.height / tileHeight); index += 1) {
-    const top = index * tileHeight;
+  for (let row = 0; row < Math.ceil(system.height / tileHeight); row += 1) {
+    const top = row * tileHeight;
     const height = Math.min(tileHeight, system.height - top);
     for (let column = 0; column < Math.ceil(documentWidth / tileWidth); column += 1) {
       const left = column * tileWidth;
-      tiles.push({ index, column, top, height, left, width: Math.min(tileWidth, documentWidth - left) });
+      tiles.push({ top, height, left, width: Math.min(tileWidth, documentWidth - left) });
     }
   }
   return tiles;
 }
 
-interface TileIdentity {
-  /** The system's `contentKey`. */
-  readonly contentKey: string;
-  readonly tileIndex: number;
-  readonly tileColumn: number;
-  readonly devicePixelRatio: number;
-  readonly themeKey: string;
+/**
+ * Names what a tile shows, at a pixel ratio and in a theme: the lists of primitives that reach into it, and where they
+ * stand. So an edit leaves the tiles that it doesn't touch, and a system that moves keeps all of its own.
+ */
+export const tileKey = (
+  system: EngravedSystem,
+  tile: Tile,
+  devicePixelRatio: number,
+  themeKey: string,
+): string => [contentKey(system, tile, 1 / devicePixelRatio), devicePixelRatio, themeKey].join("|");
+
+function contentKey(system: EngravedSystem, tile: Tile, margin: number): string {
+  const hash = new Hash();
+  for (const place of [tileOrigin(system, tile), tile.left]) hash.number(place);
+  for (const { primitives, x, y } of system.segments) {
+    if (!intersectsTile(moveBounds(boundsOf(primitives).all, x, y), system, tile, margin)) continue;
+    for (const place of [x, y]) hash.number(place);
+    hash.hash(hashOf(primitives));
+  }
+  return hash.digest();
 }
 
-/** A text with its length in front, so that nothing in it can pass for a separator. */
-const tagged = (text: string): string => `${text.length}:${text}`;
-
-/** Names what a tile shows. Where the system stands is no part of it: a system that moves keeps its tiles. */
-export const tileKey = ({
-  contentKey,
-  tileIndex,
-  tileColumn,
-  devicePixelRatio,
-  themeKey,
-}: TileIdentity): string =>
-  [tagged(contentKey), tileIndex, tileColumn, devicePixelRatio, tagged(themeKey)].join("|");
+const hashOf = remember(drawingHash);
 
 /** The tile's top edge in the coordinates of the system's primitives. */
 export const tileOrigin = (system: Pick<EngravedSystem, "y" | "originY">, tile: Tile): number =>

@@ -180,8 +180,6 @@ export interface SystemCacheEntry {
 export interface EmittedSystem {
   /** In painting order. A bar that was not drawn anew keeps its list. */
   readonly segments: readonly PrimitiveSegment[];
-  /** Equal keys mean equal primitives. */
-  readonly contentKey: string;
   /** By staff: what its bars were drawn with, now or last. */
   readonly frames: readonly StaffFrame[];
 }
