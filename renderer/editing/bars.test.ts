@@ -49,9 +49,9 @@ test("marks stay on their beats in a new time signature, as far as there are, an
     "tracks[0].bars[0].soundChanges": positions.map((position) => ({ position, midiProgram: 30 })),
   });
   const beamed = { "masterBars[0].beamingRule": { duration: "eighth", groups: [4, 4] } };
-  const before = withFields(song("q q q q"), { ...marked(0, 0.5, 0.9), ...beamed });
+  const before = withFields(song("q q q q"), { ...marked(0, 0.5, 0.8, 0.9), ...beamed });
   const after = edited(before, at(0), setTimeSignature({ numerator: 3, denominator: 4 }))!.model;
-  expect(after).toEqual(withFields(song("3/4 q q q q"), marked(0, 2 / 3, 1)));
+  expect(after).toEqual(withFields(song("3/4 q q q q"), marked(0, 2 / 3, 47 / 48, 1)));
 });
 
 test("a clef belongs to one bar of one staff, and the treble clef is not stored", () => {

@@ -7,6 +7,7 @@ import {
   type Clef,
   compact,
   createRestBar,
+  durationTicks,
   type EditCommand,
   fillStatus,
   hasSystemBreak,
@@ -79,14 +80,20 @@ function followTimeSignatures(before: SongModel, after: SongModel): SongModel {
   const regrouped = mapList(after, "masterBars", (masterBar, barIndex) =>
     isSameValue(old[barIndex], now[barIndex])
       ? masterBar
-      : withMovedMarks(withField(masterBar, "beamingRule", null), "tempoChanges", stretchOf(barIndex)),
+      : withMovedMarks(
+          withField(masterBar, "beamingRule", null),
+          "tempoChanges",
+          stretchOf(barIndex),
+          barCapacityTicks(now[barIndex]!),
+        ),
   );
   return mapList(regrouped, "tracks", (track) =>
     mapList(track, "bars", (bar, barIndex) => {
       const stretch = stretchOf(barIndex);
       if (stretch === 1) return bar;
       const capacity = barCapacityTicks(now[barIndex]!);
-      const moved = withMovedMarks(withMovedMarks(bar, "soundChanges", stretch), "sustainPedals", stretch);
+      const sounding = withMovedMarks(bar, "soundChanges", stretch, capacity);
+      const moved = withMovedMarks(sounding, "sustainPedals", stretch, capacity);
       return mapList(moved, "voices", (voice) =>
         isFullOfRests(voice, barCapacityTicks(old[barIndex]!))
           ? { ...voice, beats: restsLike(voice.beats[0]!, capacity) }
@@ -96,13 +103,27 @@ function followTimeSignatures(before: SongModel, after: SongModel): SongModel {
   );
 }
 
-/** The record with marks that stand so many times as far from the bar's start, but within it. */
+/**
+ * The record with marks that stand so many times as far from the bar's start. Those that it has no room for stand at its end,
+ * each so far ahead of the next one that they stay apart.
+ */
 function withMovedMarks<Field extends string, Owner extends Marked<Field>>(
   owner: Owner,
   field: Field,
   stretch: number,
+  capacity: number,
 ): Owner {
-  const marks = owner[field]?.map((mark) => ({ ...mark, position: Math.min(1, mark.position * stretch) }));
+  let end = 1;
+  const marks = owner[field]
+    ?.map((mark) => ({ ...mark, position: mark.position * stretch }))
+    .reverse()
+    .map((mark) => {
+      if (stretch <= 1 || mark.position < end) return mark;
+      const position = end;
+      end = Math.max(0, end - durationTicks("sixtyFourth") / capacity);
+      return { ...mark, position };
+    })
+    .reverse();
   return withField(owner, field, marks as Owner[Field]);
 }
 
