@@ -26,6 +26,7 @@ import {
   type SongModel,
   type SystemBreakScope,
   type TimeSignature,
+  timeSignatureAt,
   updateTrackGroup,
   usualClef,
   type VoiceModel,
@@ -34,6 +35,7 @@ import {
 } from "@quavrelle/model";
 import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {
+  asSetting,
   changeFocusedBar,
   changeFocusedMasterBar,
   type EditLabel,
@@ -55,7 +57,9 @@ export const setTimeSignature = (signature: TimeSignature): EditCommand => {
   const write = setMasterBarField("timeSignature", { numerator, denominator }, "command.setTimeSignature");
   return (state) => {
     const result = write(state);
-    return result && { ...result, model: followTimeSignatures(state.model, result.model) };
+    const changed = result && { ...result, model: followTimeSignatures(state.model, result.model) };
+    const inForce = timeSignatureAt(state.model.masterBars, state.selection.focus.barIndex);
+    return asSetting(state, changed, "timeSignature", { numerator, denominator }, [inForce]);
   };
 };
 

@@ -3,6 +3,7 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
+import { setTimeSignature } from "./bars.ts";
 import { changeDuration, deleteBeat, insertBeat, setChordName, toggleDot, toggleDoubleDot } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
@@ -216,6 +217,13 @@ test.each<[string, string, object, readonly EditCommand[]]>([
     [`tracks[0].bars[0].voices[0].beats[1].${field}`]: value,
   });
   expect(edited(before, cursor(1, 3), commands)).toEqual(before);
+});
+
+test("another time signature and back leaves tempo changes where they were", () => {
+  const tempoChanges = [0.5, 0.75].map((position) => ({ position, bpm: 100 }));
+  const before = withFields(song("w | w"), { "masterBars[0].tempoChanges": tempoChanges });
+  const to = (numerator: number) => setTimeSignature({ numerator, denominator: 4 });
+  expect(edited(before, cursor(0), [to(2), to(4)])).toEqual(before);
 });
 
 test("a rest from a file gives its time like any other", () => {
