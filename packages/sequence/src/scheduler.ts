@@ -47,6 +47,19 @@ export class SequenceScheduler {
       .filter(({ messages }) => messages.length > 0);
   }
 
+  /**
+   * Passes over what lies before the position and nobody has asked for. Gives what has to be made up for: notes that should
+   * still sound there are struck late, and those that sound go on, end and are bent as they should have been by then.
+   */
+  catchUp(position: number): readonly EngineMessage[] {
+    const missed = this.#upcoming.takeBefore(position);
+    const ended = new Set(missed.map((event) => (event.kind === "noteOff" ? event.voiceId : undefined)));
+    return missed
+      .filter((event) => !(event.kind === "drumHit" || (event.kind === "noteOn" && ended.has(event.voiceId))))
+      .flatMap((event) => this.#convert(event))
+      .filter(({ kind }) => kind !== "reexcite");
+  }
+
   /** Ends the voices that sound, and forgets them. With tracks, only theirs: they start no others from then on. */
   release(tracks?: ReadonlySet<number>): readonly EngineMessage[] {
     const voices = [...this.#live].filter(([, { trackIndex }]) => !tracks || tracks.has(trackIndex));
@@ -287,6 +300,16 @@ class Upcoming<Entry extends Timed> {
       next = this.#entries[this.#index];
     }
     return due;
+  }
+
+  /** All that lies before a time and has not been given out. */
+  takeBefore(time: number): readonly Entry[] {
+    const first = this.#index;
+    this.#index = Math.max(
+      first,
+      leadingCount(this.#entries, ({ at }) => at < time),
+    );
+    return this.#entries.slice(first, this.#index);
   }
 
   reset(start: number): void {

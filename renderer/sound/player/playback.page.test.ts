@@ -153,6 +153,24 @@ test("a page that stood still does not play all at once what it has missed", () 
   expect(due.length).toBeLessThanOrEqual(1);
 });
 
+test("a page that stood still strikes the chord late that should sound by then, and lets others sound on", () => {
+  playerOf(song("w@6:0\npiano: h@C4 e@D4 q.@E4\ndrums: q q q q"), { isMetronomeEnabled: () => true }).play();
+  pass(0.9);
+  const before = engine.sent.length;
+  engine.lead += 0.6;
+  pass(0.05);
+  const late = engine.sent.slice(before).filter(({ at }) => at <= engine.currentTime());
+  expect(engine.silenced).toBe(1);
+  expect(late.map((message) => [message.kind, "midiKey" in message && message.midiKey])).toEqual([
+    ["noteOff", false],
+    ["noteOn", 64],
+    ["drumHit", false],
+    ["metronomeTick", false],
+  ]);
+  pass(1);
+  expect(engine.sent.filter(({ kind }) => kind === "noteOff")).toHaveLength(3);
+});
+
 test("while no frames come, as in a hidden window, the music goes on", () => {
   vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
   playerOf(song("q q q q")).play();

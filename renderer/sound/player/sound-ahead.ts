@@ -31,7 +31,7 @@ export interface PlaybackRange {
 /** Places that are nearer than this are the same: times of beats are rounded. */
 const SAME_PLACE_SECONDS = 0.0001;
 
-/** So much of the song may come late, after a page stood still. What comes later is left out, not played all at once. */
+/** So much of the song may come late, after a page stood still. Of what comes later only that counts which still sounds. */
 const LONGEST_DELAY_SECONDS = 0.25;
 
 /** What hands over a song once, or one round of a range. */
@@ -91,12 +91,15 @@ export class SoundAhead {
   /** To be called at every step of the playback. */
   advance(playhead: Playhead, isMetronomeOn: boolean): void {
     const { engine, position, speed, range } = playhead;
-    const isLate = position > this.#end + LONGEST_DELAY_SECONDS;
     // An engine that comes before the music begins gets its first beat, not the one before.
     const from = this.#engine ? position : Math.max(position, this.#end);
-    if (engine !== this.#engine || isLate || (this.#isRoundAhead && !range))
+    if (engine !== this.#engine || (this.#isRoundAhead && !range))
       this.restart({ ...playhead, position: from });
     if (!engine) return;
+    if (position > this.#end + LONGEST_DELAY_SECONDS && !this.#isRoundAhead) {
+      engine.handleMessages(this.#round.scheduler.catchUp(position), playhead.engineTime);
+      this.#round.metronome.reset(position, position);
+    }
     this.#end = position + LOOKAHEAD_SECONDS * speed;
     if (range && range.start < range.end) this.#advanceInRounds(engine, playhead, range, isMetronomeOn);
     else this.#handOver(this.#round, engine, playhead, isMetronomeOn, range?.end);
