@@ -91,6 +91,7 @@ export const warning = {
   "warning.export-lost-fingering": "Fingering may be lost or changed when exporting to .gp.",
   "warning.export-lost-systemBreaks": "System breaks are lost when exporting to .gp.",
   "warning.export-lost-pedalboard": "The pedalboard is lost when exporting to .gp.",
+  "warning.export-lost-hiddenNotes": "Notes under a simile mark are left out when exporting to .gp.",
   "warning.repaired-fields": "Corrected or removed values that no song can have so the file could be opened.",
   "warning.repaired-systems-layout":
     "Removed invalid bar counts from the systems layout so the file could be opened.",

@@ -94,6 +94,7 @@ export const warning = {
   "warning.export-lost-fingering": "La digitación puede perderse o cambiar al exportar a .gp.",
   "warning.export-lost-systemBreaks": "Los saltos de sistema se pierden al exportar a .gp.",
   "warning.export-lost-pedalboard": "La pedalera se pierde al exportar a .gp.",
+  "warning.export-lost-hiddenNotes": "Las notas que hay bajo un símile se omiten al exportar a .gp.",
   "warning.repaired-fields":
     "Se corrigieron o quitaron valores que ninguna canción puede tener para poder abrir el archivo.",
   "warning.repaired-systems-layout":

@@ -83,6 +83,7 @@ export const warning = {
   "warning.export-lost-fingering": "運指は .gp 書き出しで失われる/変化する可能性があります",
   "warning.export-lost-systemBreaks": "改段は .gp 書き出しで失われます",
   "warning.export-lost-pedalboard": "ペダルボードは .gp 書き出しで失われます",
+  "warning.export-lost-hiddenNotes": "シミレの下にある音符は .gp に書き出されません",
   "warning.repaired-fields": "開くために曲にあり得ない値を直すか外しました",
   "warning.repaired-systems-layout": "開くためにシステムレイアウトの不正な小節数を外しました",
   "warning.repaired-system-breaks": "開くために曲の範囲外を指す改段を外しました",

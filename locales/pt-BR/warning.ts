@@ -96,6 +96,7 @@ export const warning = {
   "warning.export-lost-fingering": "O dedilhado pode ser perdido ou alterado ao exportar para .gp.",
   "warning.export-lost-systemBreaks": "As quebras de sistema são perdidas ao exportar para .gp.",
   "warning.export-lost-pedalboard": "A pedaleira é perdida ao exportar para .gp.",
+  "warning.export-lost-hiddenNotes": "As notas sob um símile ficam de fora ao exportar para .gp.",
   "warning.repaired-fields":
     "Foram corrigidos ou removidos valores que nenhuma música pode ter para abrir o arquivo.",
   "warning.repaired-systems-layout":

@@ -77,6 +77,7 @@ export const warning = {
   "warning.export-lost-fingering": "导出为 .gp 时,指法可能丢失或改变。",
   "warning.export-lost-systemBreaks": "导出为 .gp 时,换行位置会丢失。",
   "warning.export-lost-pedalboard": "导出为 .gp 时,效果器板会丢失。",
+  "warning.export-lost-hiddenNotes": "导出为 .gp 时,重复记号下的音符会被省略。",
   "warning.repaired-fields": "为能打开文件,已修正或移除乐曲中不可能有的值。",
   "warning.repaired-systems-layout": "为能打开文件,已移除分行设置中无效的小节数。",
   "warning.repaired-system-breaks": "为能打开文件,已移除指向乐曲范围之外的换行位置。",

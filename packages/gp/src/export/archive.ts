@@ -20,7 +20,7 @@ import { GpError } from "../errors.ts";
 import { type GpifDocument, parseGpif, serializeGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
 import { withChild } from "./fields.ts";
-import { inFileTerms } from "./file-terms.ts";
+import { inFileTerms, leftOut } from "./file-terms.ts";
 import { aggregateKey, diffExportLoss, diffValues } from "./loss.ts";
 import { barKey } from "./matching.ts";
 import { writeSong } from "./song.ts";
@@ -45,12 +45,15 @@ export interface ArchiveExport {
  * gets lost without a word. Fails with a `GpError` for an archive that isn't a .gp file.
  */
 export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
-  const mine = inFileTerms(song);
   const document = parseGpif(seed.scoreGpif);
   const before = songIn(seed, document);
+  const mine = inFileTerms(song, before);
+  const known = leftOut(song, mine);
+  const knownFields = new Set(known.map(({ field }) => field));
   const changes = diffValues(mine, before);
   if (changes.length === 0 && seed.container) {
-    return { archive: seed, loss: [], declined: [], accepted: [], replacedEntries: [] };
+    const loss = diffExportLoss(mine, before, known);
+    return { archive: seed, loss, declined: [...knownFields].sort(), accepted: [], replacedEntries: [] };
   }
   let { archive, replacedEntries } = writeArchive(seed, document, mine, before);
   let readBack = songIn(archive);
@@ -64,11 +67,12 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
   }
   const lost = diffValues(mine, readBack);
   const lostPaths = new Set(lost.map(({ path }) => path));
+  const views = { code: "export-track-changed", field: "tracks[].view" };
   const hasLostViews = archive.entries.length < seed.entries.length;
   return {
     archive,
-    loss: diffExportLoss(mine, readBack, hasLostViews ? ["tracks[].view"] : []),
-    declined: aggregatesOf(lost),
+    loss: diffExportLoss(mine, readBack, hasLostViews ? [views, ...known] : known),
+    declined: [...new Set([...aggregatesOf(lost), ...knownFields])].sort(),
     accepted: aggregatesOf(changes.filter(({ path }) => !lostPaths.has(path))),
     replacedEntries,
   };

@@ -1,13 +1,18 @@
 import {
   type BarModel,
   compact,
+  type GraceNoteModel,
   mapBeats,
   mapList,
+  midiNumberOf,
   type NoteModel,
+  notesOfBar,
+  pitchClass,
   repairSong,
   type SongModel,
   type SoundChange,
   type SustainPedal,
+  simileMarkAt,
   staffGroups,
   type TrackModel,
 } from "@quavrelle/model";
@@ -15,15 +20,76 @@ import { unlessEmpty } from "../gpif/values.ts";
 import { withFileLevels } from "../import/levels.ts";
 import { withoutUsual } from "../import/usual.ts";
 import { harmonicNode } from "../tables/properties.ts";
+import type { KnownLoss } from "./loss.ts";
+import { barKey } from "./matching.ts";
 
 /**
  * The song as a file puts it, so that one can be compared with the other: without what goes without saying, with a level
- * at each beat, harmonics at their nodes, and the pedal and the sounds of an instrument on its first staff.
+ * at each beat, harmonics at their nodes, and the pedal and the sounds of an instrument on its first staff. Tracks are
+ * written as they sound, and bars with a simile mark are empty, unless the file had the same notes under it.
  */
-export function inFileTerms(song: SongModel): SongModel {
+export function inFileTerms(song: SongModel, file?: SongModel): SongModel {
   const plain = withNodes(withFileLevels(withoutUsual(repairSong(song).song)));
-  const tracks = staffGroups(plain).flatMap((group) => joined(group.map((index) => plain.tracks[index]!)));
-  return { ...plain, tracks };
+  const heard = withEmptySimiles(mapList(plain, "tracks", asItSounds), file);
+  const tracks = staffGroups(heard).flatMap((group) => joined(group.map((index) => heard.tracks[index]!)));
+  return { ...heard, tracks };
+}
+
+/** What a song has and `inFileTerms` leaves out. */
+export const leftOut = (song: SongModel, written: SongModel): readonly KnownLoss[] =>
+  song.tracks.flatMap(({ bars, transposition }, trackIndex) => {
+    const at = (barIndex: number) => ({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 });
+    const emptied = bars.flatMap((bar, barIndex) => {
+      const isEmptied = hasNotes(bar) && !hasNotes(written.tracks[trackIndex]!.bars[barIndex]!);
+      return isEmptied
+        ? [{ code: "export-lost-hiddenNotes", field: HIDDEN_NOTES, location: at(barIndex) }]
+        : [];
+    });
+    const moved = { code: "export-track-changed", field: "tracks[].transposition", location: at(0) };
+    return [...(transposition ? [moved] : []), ...emptied];
+  });
+
+const HIDDEN_NOTES = "tracks[].bars[].voices[].beats";
+
+const hasNotes = (bar: BarModel): boolean => notesOfBar(bar).length > 0;
+
+/**
+ * Files have no transposition of the sound: strings keep their frets and get the tuning that sounds so, and elsewhere the
+ * notes move. What is written for them stays.
+ */
+function asItSounds(track: TrackModel): TrackModel {
+  const { transposition, tuningName: _, ...plain } = track;
+  if (!transposition) return track;
+  if (track.tuning) return { ...plain, tuning: track.tuning.map((open) => open - transposition) };
+  const moved = <Note extends NoteModel | GraceNoteModel>(note: Note): Note => {
+    const midi = midiNumberOf(note) - transposition;
+    return { ...note, octave: Math.floor(midi / 12), tone: pitchClass(midi) };
+  };
+  return mapList(plain, "bars", (bar) =>
+    mapBeats(bar, (beat) => {
+      const { grace, notes } = beat;
+      if (!grace) return { ...beat, notes: notes.map(moved) };
+      const run = grace.run?.map((step) => ({ ...step, notes: step.notes.map(moved) }));
+      const moves = { ...grace, notes: grace.notes.map(moved), ...(run && { run }) };
+      return { ...beat, notes: notes.map(moved), grace: moves };
+    }),
+  );
+}
+
+const hasBeats = ({ voices }: BarModel): boolean => voices.some(({ beats }) => beats.length > 0);
+
+/** Other programs play what stands under a simile mark, be it rests. */
+function withEmptySimiles(song: SongModel, file: SongModel | undefined): SongModel {
+  const known = new Set(
+    file?.tracks.flatMap(({ bars }) => bars.filter(({ simileMark }) => simileMark).map(barKey)),
+  );
+  return mapList(song, "tracks", (track) =>
+    mapList(track, "bars", (bar, barIndex) =>
+      hasBeats(bar) && simileMarkAt(track.bars, barIndex) && !known.has(barKey(bar))
+        ? { ...bar, voices: [{ beats: [] }] }
+        : bar,
+    ),
+  );
 }
 
 /** Natural harmonics touched where they sound, rather than at the fret beside it. */

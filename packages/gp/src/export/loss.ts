@@ -27,15 +27,14 @@ import { withAllRepeats } from "./writers/master-bars.ts";
 /**
  * What a song has lost once it was exported and read back, for the user: one warning for each kind of loss. Each note,
  * beat, bar and track counts once in it, however much of it is gone. Techniques that a song merely gained are no loss.
- * `others` are fields such as `tracks[].view` that only the file had, and has no more.
+ * `known` is what neither song tells of.
  */
 export function diffExportLoss(
   before: SongModel,
   after: SongModel,
-  others: readonly string[] = [],
+  known: readonly KnownLoss[] = [],
 ): readonly ConversionWarning[] {
   const warnings = new WarningCollector();
-  for (const field of others) warnings.add("exportLoss", lossCodeFor(field), { field });
   const counted = new Set<string>();
   let recounted = "";
   for (const change of diffValues(plainSpoken(before), plainSpoken(after))) {
@@ -54,7 +53,16 @@ export function diffExportLoss(
     const location = locationForAggregate(aggregate, pathIndices(path));
     warnings.add("exportLoss", code, { field: aggregate }, location);
   }
+  for (const { code, field, location } of known) warnings.add("exportLoss", code, { field }, location);
   return warnings.toWarnings();
+}
+
+export interface KnownLoss {
+  /** Of the warning. */
+  readonly code: string;
+  /** For example `tracks[].transposition`. */
+  readonly field: string;
+  readonly location?: BeatAddress;
 }
 
 /** What files always say, also where the song leaves it open. */

@@ -2,15 +2,18 @@ import {
   type BeatModel,
   createPresetSong,
   type NoteModel,
+  notesOfBar,
+  realValue,
   type SongModel,
   TRACK_PRESETS,
   type TrackPresetId,
   updateBeat,
+  writtenPitch,
 } from "@quavrelle/model";
 import { anySong, at, richSong, song, withFields } from "@quavrelle/model/testing";
 import fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import { entryData, type GpArchive, replaceGpArchiveEntries } from "../archive/archive.ts";
+import { entryData, type GpArchive, replaceGpArchiveEntries, SCORE_GPIF_ENTRY } from "../archive/archive.ts";
 import { decodeBinaryStylesheet } from "../archive/stylesheet.ts";
 import { parseGpif } from "../gpif/document.ts";
 import { archiveToModel } from "../import/song.ts";
@@ -487,6 +490,52 @@ test("what the file has no words for is reported where it is", async () => {
     { code: "export-track-changed", count: 1, sampleLocations: [{ trackIndex: 1, barIndex: 0 }] },
   ]);
 });
+
+test("a bar under a simile mark is empty in the file, and its notes are named as left out", async () => {
+  const marked = withFields(song("q@1:5 q q q | w@1:7 | h h"), {
+    "tracks[0].bars[1].simileMark": "simple",
+    "tracks[0].bars[2].simileMark": "secondOfDouble",
+  });
+  const { archive, loss } = await archiveFromModelSeedless(marked);
+  const [first, second, third] = songIn(archive).tracks[0]!.bars;
+  expect([first!.voices[0]!.beats.length, second, third!.voices[0]!.beats.length]).toMatchObject([
+    4,
+    { simileMark: "simple", voices: [{ beats: [] }] },
+    2,
+  ]);
+  const warning = { code: "export-lost-hiddenNotes", count: 1, sampleLocations: [{ barIndex: 1 }] };
+  expect(loss).toMatchObject([warning]);
+  expect(archiveFromModel(marked, archive)).toMatchObject({ replacedEntries: [], loss: [warning] });
+});
+
+test("notes that the file has under a simile mark stay there", async () => {
+  const { archive } = await archiveFromModelSeedless(song("q@1:5 q q q | w@1:7 | h h"));
+  const marked = scoreIn(archive).replace(/<Bar id="1">/, "$&<SimileMark>Simple</SimileMark>");
+  const seed = replaceGpArchiveEntries(
+    archive,
+    new Map([[SCORE_GPIF_ENTRY, new TextEncoder().encode(marked)]]),
+  );
+  const edited = withFields(songIn(seed), { "tracks[0].bars[2].voices[0].beats[0].notes[0].fret": 9 });
+  expect(songIn(archiveFromModel(edited, seed).archive)).toEqual(edited);
+});
+
+test.each([
+  ["strings", "q@1:3 q@6:0 q@2:5 q@5:12+harmonic=natural", 2],
+  ["a keyboard", "piano: q@C4 q@E4 q@B2 q@F#5", -3],
+])(
+  "%s that are transposed in sound alone come back sounding and written as before",
+  async (_, text, transposition) => {
+    const before = withFields(song(text), { "tracks[0].transposition": transposition });
+    const after = songIn((await archiveFromModelSeedless(before)).archive);
+    const pitches = ({ tracks: [track] }: SongModel) =>
+      notesOfBar(track!.bars[0]!).map((note) => [
+        realValue(note, track!)! - (track!.transposition ?? 0),
+        writtenPitch(note, track!),
+        note.fret,
+      ]);
+    expect(pitches(after)).toEqual(pitches(before));
+  },
+);
 
 test("a keyboard's tied notes sound on beside others, and keep their pitch where they can't", async () => {
   const notes = (...tones: readonly number[]) => tones.map((tone) => ({ octave: 5, tone }));
