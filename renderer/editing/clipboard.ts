@@ -1,5 +1,12 @@
 import { getIpcClient } from "@quavrelle/bridge";
-import { type BeatModel, collapseTo, type EditCommand, type Selection, toMainBeat } from "@quavrelle/model";
+import {
+  type BeatModel,
+  collapseTo,
+  type EditCommand,
+  isSameValue,
+  type Selection,
+  toMainBeat,
+} from "@quavrelle/model";
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
 import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { notesWithoutString } from "./copied-notes.ts";
@@ -7,7 +14,7 @@ import { pasteBeats } from "./paste.ts";
 import { toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
-import { editResult, forEachBeatInRange } from "./steps.ts";
+import { asDeed, editResult, forEachBeatInRange } from "./steps.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
 
@@ -25,7 +32,8 @@ export const clearBeats = (): EditCommand => (state) => {
     (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
     state.model,
   );
-  return editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
+  const result = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
+  return asDeed(state, result, "cut", { writes: extractBeats(state.model, state.selection) });
 };
 
 /**
@@ -33,15 +41,14 @@ export const clearBeats = (): EditCommand => (state) => {
  * moved on since, it stays where it is now. Pasted again from there, they follow those pasted before.
  */
 export async function paste(): Promise<void> {
-  const { selection } = scoreStore.getState();
-  const earlier = ends.has(selection) ? Promise.resolve(selection) : null;
+  const { selection, undoStack } = scoreStore.getState();
+  const last = undoStack.at(-1);
+  const isAtPasted = last?.label === "command.paste" && isSameValue(last.end, selection);
+  const earlier = isAtPasted ? Promise.resolve(selection) : null;
   const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : earlier);
   latest = { cursor: selection, landed };
   await landed;
 }
-
-/** Where pasting has left the cursor. Undoing leads back to the very same selections. */
-const ends = new WeakSet<Selection>();
 
 /** The last paste that was asked for. */
 let latest: {
@@ -73,7 +80,6 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     if (lacking === "some") tellOfMisfit("app.error.pasteSomeStrings");
     if (hasMovedOn) return pasted.selection;
     const landed = scoreStore.getState().selection;
-    ends.add(landed);
     if (latest?.cursor === start) latest.cursor = landed;
     return landed;
   } catch (error) {

@@ -26,8 +26,8 @@ export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
   readonly at: number;
   /** What its edits moved, one after the other. */
   readonly changes: readonly SongChange[];
-  /** What it left selected. */
-  readonly left: Selection;
+  /** Where it ended, even if the cursor stayed elsewhere. */
+  readonly end: Selection;
   /** How the tracks were mixed that it took away. */
   readonly mixes: TrackMixes;
   /** An AI client made it, so clients may take it back. */
@@ -76,7 +76,7 @@ export function recordStep(
   const merged = {
     ...top,
     changes: [...top.changes, ...step.changes],
-    left: step.left,
+    end: step.end,
     mixes: new Map([...top.mixes, ...step.mixes]),
   };
   return [...before, group ? withField(merged, "opposite", null) : { ...merged, at }];

@@ -72,10 +72,12 @@ export const pasteBeats =
       splices.push(...beside.splices);
     }
     const changed = updateTrack(model, start.trackIndex, (old) => ({ ...old, bars }));
+    const end = collapseTo({ ...start, ...last });
     return {
       model: lengthenSong(changed, bars.length),
-      selection: collapseTo({ ...start, ...last }),
+      selection: end,
       label: "command.paste",
+      deed: { at: selection, does: { writes: payload }, leaves: end },
       change: { beats: splices },
       ...(keepsBars && { keepsBars }),
     };

@@ -179,13 +179,16 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const state = getState();
           const edit = finishEdit(state, command, options.reflow ?? reflowOptionsFromSettings());
           if (!edit) return false;
-          const { model, selection, ...told } = edit;
-          const left = withinSong(model, selectionBehind(state, edit, options));
+          const { model, selection: _, ...told } = edit;
           const mixes = mixesOfGone(playback, state.model, edit.changes);
-          const { isByClient = false } = options;
-          const step = { ...told, at: now, left, mixes, isByClient };
-          const undoStack = recordStep(state, model, step, group);
-          changeSong({ model, selection: left, changes: edit.changes, undoStack, redoStack: [] });
+          const step = { ...told, at: now, mixes, isByClient: options.isByClient === true };
+          changeSong({
+            model,
+            selection: withinSong(model, selectionBehind(state, edit, options)),
+            changes: edit.changes,
+            undoStack: recordStep(state, model, step, group),
+            redoStack: [],
+          });
           return true;
         },
         group: (run) => {

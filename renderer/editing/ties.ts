@@ -2,7 +2,6 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
-  beatDurationTicks,
   beatsInRange,
   type CommandResult,
   type EditCommand,
@@ -30,7 +29,7 @@ import {
   type TrackChange,
   trackChange,
 } from "./finish/track-change.ts";
-import { applyToNotes, collectTargetNotes } from "./steps.ts";
+import { applyToNotes, asSetting, collectTargetNotes } from "./steps.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit
@@ -39,8 +38,8 @@ import { applyToNotes, collectTargetNotes } from "./steps.ts";
 
 /**
  * Ties the selected notes, or unties them when all are tied that can be. A single chord goes on with what sounds before
- * it, and the note under a mere cursor takes over that fret or pitch: untied, it has its own again. In a range only
- * repeated notes are tied, each to the one right before it.
+ * it, and the note under a mere cursor takes over that fret or pitch. In a range only repeated notes are tied, each to the
+ * one right before it.
  */
 export const toggleTie = (): EditCommand => (state) => setTies(state, !areTied(state));
 
@@ -58,13 +57,13 @@ export function areTied(state: EditState): boolean {
 
 function setTies(state: EditState, on: boolean): CommandResult | null {
   const tied = tiedNotes(state);
-  return applyToNotes(state, [...tied.keys()], "command.tie", (note) =>
-    on ? tied.get(note)! : (struckAs.get(note) ?? withField(note, "tiedToPrevious", null)),
+  const notes = [...tied.keys()];
+  const result = applyToNotes(state, notes, "command.tie", (note) =>
+    on ? tied.get(note)! : withField(note, "tiedToPrevious", null),
   );
+  const were = notes.map((note) => note.tiedToPrevious === true);
+  return asSetting(state, result, "tie", on, were);
 }
-
-/** What the notes were that took over another fret or pitch when they were tied. */
-const struckAs = new WeakMap<NoteModel, NoteModel>();
 
 /** The selected notes that are tied or can be, each with what it is when it is tied. */
 function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
@@ -78,10 +77,8 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
       if (addresses.length > 1 && !goesOnWith(model, address, note, addresses[index - 1])) continue;
       const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
       if (!sound) continue;
-      const isOther = sound !== note;
-      const held = withField(isOther ? withTruePitch(note, sound) : sound, "tiedToPrevious", true);
-      if (isOther) struckAs.set(held, note);
-      tied.set(note, held);
+      const held = sound === note ? note : withTruePitch(note, sound);
+      tied.set(note, withField(held, "tiedToPrevious", true));
     }
   }
   return tied;
@@ -154,11 +151,9 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 
 /** The same after reflow. That moves notes and cuts them, but changes none: only its rests end a sound. */
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
-  keepTies(before, reflowed, (note, beat, place, bars, { old, gone, oldPlaceOf }) => {
+  keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
     const oldPlace = oldPlaceOf(beat, place);
-    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace])
-      ? ended(note, tieSource(old, oldPlace, note), gone)
-      : note;
+    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? struckAnew(note) : note;
   });
 
 /** What becomes of a tied note. */
@@ -182,11 +177,11 @@ function keepTiesOfTrack(
   for (let barIndex = change.start; barIndex < end; barIndex += 1) {
     for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
       for (const [beatIndex, beat] of beats.entries()) {
-        if (!beat.notes.some((note) => note.tiedToPrevious || heldBefore.has(note))) continue;
+        if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
         const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious ? keep(note, beat, place, bars, change) : heldAgain(note, place, bars),
+          note.tiedToPrevious ? keep(note, beat, place, bars, change) : note,
         );
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
@@ -212,7 +207,7 @@ function heldOrStruck(
   const source = tieSource(bars, place, note);
   const oldPlace = oldPlaceOf(beat, place);
   const oldSource = oldPlace && tieSource(old, oldPlace, note);
-  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return ended(note, oldSource, gone);
+  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return struck;
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
     const oldNote = beatAt(old, place)?.notes.find(
@@ -240,7 +235,7 @@ function heldOrStruck(
     ? source.note
     : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
   const held = successor && withSoundOf(note, successor);
-  return held && (held === note || !isRemoved(oldSource.place)) ? held : ended(note, oldSource, gone);
+  return held && (held === note || !isRemoved(oldSource.place)) ? held : struck;
 }
 
 /** The last beat of a held sound, from this part of it backwards, that is still there. */
@@ -260,36 +255,6 @@ function struckAnew(note: NoteModel): NoteModel {
   return note.bend?.type === "hold" || note.bend?.type === "release"
     ? withField(struck, "bend", null)
     : struck;
-}
-
-/** What the notes were that an edit took from the one that they went on with, and how long that was. */
-const heldBefore = new WeakMap<NoteModel, HeldBefore>();
-
-interface HeldBefore {
-  readonly held: NoteModel;
-  readonly ticks: number;
-  /** What it went on with, where that stayed in the song: then no other will do. */
-  readonly left: TieEnd["note"] | null;
-}
-
-/** The held note struck anew, until what it went on with is back. */
-function ended(held: NoteModel, source: TieEnd | undefined, gone: ReadonlySet<BeatModel>): NoteModel {
-  const struck = struckAnew(held);
-  if (source) {
-    const left = gone.has(source.beat) ? null : source.note;
-    heldBefore.set(struck, { held, ticks: beatDurationTicks(source.beat), left });
-  }
-  return struck;
-}
-
-/** The note as it was held, when the same is before it again. */
-function heldAgain(note: NoteModel, place: PlaceInTrack, bars: readonly BarModel[]): NoteModel {
-  const { held, ticks, left } = heldBefore.get(note) ?? {};
-  const source = held && tieSource(bars, place, held);
-  if (!source || withSoundOf(held, source.note) !== held || beatDurationTicks(source.beat) !== ticks)
-    return note;
-  if (left && left !== source.note) return note;
-  return goesOverRest(held, bars, place) ? note : held;
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */

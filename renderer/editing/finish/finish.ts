@@ -25,6 +25,8 @@ export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKe
   readonly label: EditLabel;
   /** What it moves, one after the other. */
   readonly changes: readonly SongChange[];
+  /** Where it ends, even if the cursor has business elsewhere. */
+  readonly end: Selection;
 }
 
 /**
@@ -42,14 +44,14 @@ export function finishEdit(
   const before = state.model;
   const result = command({ model: before, selection: state.selection });
   if (!result) return null;
-  const { coalesceKey, opposite } = result;
+  const { coalesceKey, deed, opposite } = result;
   const told = {
     // Every command has one: a test tries them all.
     label: result.label as EditLabel,
     ...(coalesceKey !== undefined && { coalesceKey }),
   };
   const takenBack = stateTakenBackTo(state, result);
-  if (takenBack) return { ...told, ...takenBack };
+  if (takenBack) return { ...told, ...takenBack, end: takenBack.selection };
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
   const moved = { ...result.change, beats: [...(result.change?.beats ?? []), ...(change?.beats ?? [])] };
@@ -64,6 +66,7 @@ export function finishEdit(
     ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
     model: kept,
     selection,
+    end: placeAfter(deed?.leaves ?? result.selection),
     changes: [result.change, change].filter((moved) => moved !== undefined),
   };
 }

@@ -34,7 +34,7 @@ export interface CommandResult extends EditState {
 export interface Deed {
   readonly at: Selection;
   readonly does: unknown;
-  /** Where the cursor goes when the edit takes another one back; else to where it was before that. */
+  /** Where the cursor goes also when this takes back another edit: else it goes to where it was before that. */
   readonly leaves?: Selection;
 }
 
