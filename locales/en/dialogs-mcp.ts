@@ -35,6 +35,9 @@ export const mcpDialogs = {
   "dialog.mcp.exported": "(saved to {path})",
   "dialog.mcp.exportFailed": "Couldn’t save the extension: {detail}",
   "dialog.mcp.extensionFileType": "Claude Desktop Extension",
+  "dialog.mcp.oldExtension": "The extension for Claude Desktop must be saved again.",
+  "dialog.mcp.oldExtensionDetail":
+    "The installed one is of an earlier version that other users of this computer could trick, so Quavrelle no longer answers it. Save the extension in Settings › Integration, and install it in place of the old one.",
   "dialog.mcp.desktopStep1": "Open the saved file. Claude Desktop then shows the extension’s install screen.",
   "dialog.mcp.desktopStep2":
     "Install it and paste the token above into the “Access token” field. If you changed the port, change the “Port” field to match.",

@@ -36,6 +36,9 @@ export const mcpDialogs = {
   "dialog.mcp.exported": "(guardada en {path})",
   "dialog.mcp.exportFailed": "No se pudo guardar la extensión: {detail}",
   "dialog.mcp.extensionFileType": "Extensión de Claude Desktop",
+  "dialog.mcp.oldExtension": "Hay que volver a guardar la extensión para Claude Desktop.",
+  "dialog.mcp.oldExtensionDetail":
+    "La instalada es de una versión anterior, a la que otros usuarios de este equipo podían engañar, así que Quavrelle ya no le responde. Guarda la extensión en Ajustes › Integración e instálala en lugar de la antigua.",
   "dialog.mcp.desktopStep1":
     "Abre el archivo guardado. Claude Desktop muestra la pantalla de instalación de la extensión.",
   "dialog.mcp.desktopStep2":

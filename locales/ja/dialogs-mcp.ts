@@ -36,6 +36,9 @@ export const mcpDialogs = {
   "dialog.mcp.exported": "(書き出しました: {path})",
   "dialog.mcp.exportFailed": "拡張を書き出せませんでした: {detail}",
   "dialog.mcp.extensionFileType": "Claude Desktop の拡張",
+  "dialog.mcp.oldExtension": "Claude Desktop 用の拡張を書き出し直してください。",
+  "dialog.mcp.oldExtensionDetail":
+    "インストールされている拡張は以前のバージョンのもので、このコンピュータのほかのユーザにだまされるおそれがあるため、Quavrelle は応答しなくなりました。「設定」›「連携」で拡張を書き出し、古いものと入れ替えてください。",
   "dialog.mcp.desktopStep1": "書き出したファイルを開くと Claude Desktop に拡張のインストール画面が出ます。",
   "dialog.mcp.desktopStep2":
     "インストールして「Access token」の欄に上のトークンを貼ります。ポートを変えた場合は「Port」の欄も合わせます。",

@@ -36,6 +36,9 @@ export const mcpDialogs = {
   "dialog.mcp.exported": "(salva em {path})",
   "dialog.mcp.exportFailed": "Não foi possível salvar a extensão: {detail}",
   "dialog.mcp.extensionFileType": "Extensão do Claude Desktop",
+  "dialog.mcp.oldExtension": "A extensão para o Claude Desktop precisa ser salva de novo.",
+  "dialog.mcp.oldExtensionDetail":
+    "A que está instalada é de uma versão anterior, que outros usuários deste computador podiam enganar, por isso o Quavrelle não responde mais a ela. Salve a extensão em Configurações › Integração e instale-a no lugar da antiga.",
   "dialog.mcp.desktopStep1":
     "Abra o arquivo salvo. O Claude Desktop mostra a tela de instalação da extensão.",
   "dialog.mcp.desktopStep2":

@@ -35,6 +35,9 @@ export const mcpDialogs = {
   "dialog.mcp.exported": "(已导出到 {path})",
   "dialog.mcp.exportFailed": "无法导出扩展:{detail}",
   "dialog.mcp.extensionFileType": "Claude Desktop 扩展",
+  "dialog.mcp.oldExtension": "需要重新导出 Claude Desktop 扩展。",
+  "dialog.mcp.oldExtensionDetail":
+    "已安装的扩展来自旧版本,可能被这台电脑上的其他用户欺骗,因此 Quavrelle 不再响应它。请在 设置 › 集成 中导出扩展,并用它替换旧的扩展。",
   "dialog.mcp.desktopStep1": "打开导出的文件,Claude Desktop 会显示扩展的安装界面。",
   "dialog.mcp.desktopStep2":
     "安装后,把上面的访问令牌粘贴到“Access token”栏。如果你改过端口,也请同样修改“Port”栏。",

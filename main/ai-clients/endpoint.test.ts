@@ -12,12 +12,14 @@ const call = vi.fn();
 const image = { base64: "cG5n", width: 1400, height: 300, byteLength: 3, partials: 2 };
 const renderImage = vi.fn(async () => image);
 
+const refusedOldExtension = vi.fn();
+
 let server: McpEndpoint;
 let port: number;
 
 beforeEach(async () => {
   call.mockReset().mockResolvedValue({ text: "done" });
-  server = createMcpServer({ port: 0, token, appVersion: "1.2.3", call, renderImage });
+  server = createMcpServer({ port: 0, token, appVersion: "1.2.3", call, renderImage, refusedOldExtension });
   port = (await server.start()).port!;
   return () => server.stop();
 });
@@ -102,7 +104,7 @@ test("the 33rd session takes the place of the one that was not used for longest"
 });
 
 test("a taken port is named", async () => {
-  const second = createMcpServer({ port, token, appVersion: "", call, renderImage });
+  const second = createMcpServer({ port, token, appVersion: "", call, renderImage, refusedOldExtension });
   await expect(second.start()).rejects.toEqual(new McpPortInUseError(port));
   expect(second.status()).toEqual({ running: false, port: null, url: null });
 });
@@ -153,7 +155,7 @@ test("clients see 27 tools, whose defaults are filled in and whose limits hold",
   ];
   for (const [name, args, defaults] of accepted) {
     await client.callTool({ name, arguments: { ...args } });
-    const options = { needsConsent: true, signal: expect.any(AbortSignal) };
+    const options = { client: expect.any(String), needsConsent: true, signal: expect.any(AbortSignal) };
     expect(call).toHaveBeenLastCalledWith(name, expect.objectContaining({ ...args, ...defaults }), options);
   }
   await client.callTool({ name: "exportAudio", arguments: { path: "/a.wav" } });

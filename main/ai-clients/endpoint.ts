@@ -1,6 +1,6 @@
 import { createHash, createHmac, randomUUID, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import { isInitializeRequest, isJSONRPCRequest } from "@modelcontextprotocol/sdk/types.js";
@@ -11,10 +11,12 @@ const listenAddress = "127.0.0.1";
 
 const mcpUrl = (port: number): string => `http://${listenAddress}:${port}/mcp`;
 
-interface McpServerConfig extends McpCatalogDeps {
+export interface McpServerConfig extends McpCatalogDeps {
   port: number;
   /** What clients must present. */
   token: string;
+  /** An extension that was saved by an earlier version asks for a proof that others could hand on. It gets none. */
+  refusedOldExtension(): void;
 }
 
 /** Port and address are null while it doesn't run. */
@@ -27,7 +29,12 @@ interface McpServerStatus {
 export type McpEndpoint = ReturnType<typeof createMcpServer>;
 
 /** The server that AI clients on this computer connect to. It listens from `start` to `stop`. */
-export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpServerConfig) => {
+export const createMcpServer = ({
+  port: configuredPort,
+  token,
+  refusedOldExtension,
+  ...deps
+}: McpServerConfig) => {
   let listener: Server | null = null;
   let boundPort: number | null = null;
   let starting: Promise<McpServerStatus> | null = null;
@@ -48,9 +55,10 @@ export const createMcpServer = ({ port: configuredPort, token, ...deps }: McpSer
       return sendError(response, 403, "Host / Origin is not allowed");
     if (!isTokenValid(headers.authorization, token)) {
       response.setHeader("WWW-Authenticate", "Bearer");
-      const challenge = headers["quavrelle-challenge"];
+      const challenge = headers["quavrelle-connection-challenge"];
       if (typeof challenge === "string")
-        response.setHeader("Quavrelle-Proof", proofOf(challenge, token, port));
+        response.setHeader("Quavrelle-Connection-Proof", proofOf(challenge, token, request.socket));
+      if (headers["quavrelle-challenge"] !== undefined) refusedOldExtension();
       return sendError(response, 401, "Invalid access token");
     }
 
@@ -247,11 +255,17 @@ const isTokenValid = (authorization: string | undefined, token: string): boolean
 };
 
 /**
- * Shows a client that this server knows the token, so that it need not say it to whoever listens on the port. The port is
- * part of it: nobody can fetch the proof from here and give it on another one.
+ * Shows a client that this server knows the token, so that it need not say it to whoever listens on the port. Both ends of the
+ * connection are part of it, as the client sees them too: nobody can fetch the proof from here and give it on over another.
  */
-const proofOf = (challenge: string, token: string, port: number): string =>
-  createHmac("sha256", token).update(`${challenge}:${port}`).digest("base64url");
+const proofOf = (
+  challenge: string,
+  token: string,
+  { remoteAddress, remotePort, localAddress, localPort }: Socket,
+): string => {
+  const ends = `${remoteAddress}:${remotePort} ${localAddress}:${localPort}`;
+  return createHmac("sha256", token).update(`${challenge} ${ends}`).digest("base64url");
+};
 
 const bearerTokenOf = (authorization: string | undefined): string | null =>
   /^Bearer ([^ ].*)$/.exec(authorization?.trim() ?? "")?.[1] ?? null;

@@ -36,7 +36,7 @@ const start = async (settings: object) => {
     sandboxed: false,
     shell: { ...shell, app: { ...shell.app, resourcesDirectory: folder } },
     channels: createDocumentChannels(shell.channels, () => true),
-    delivery: { readyDeliveryWindow: () => window },
+    delivery: { readyDeliveryWindow: () => window, whenReady: (act) => act() },
   });
   onTestFinished(async () => {
     await control("stop");
@@ -154,6 +154,16 @@ test("a quit stops it, and a cancelled quit starts it again", async () => {
     await service.resume();
     expect(await control("status")).toMatchObject({ enabled: true, running: true });
   }
+});
+
+test("an extension of an earlier version gets no proof, and the user hears of it once", async () => {
+  const { url } = await start({ "mcp.enabled": true, "mcp.port": 0 });
+  for (const _ of [1, 2]) {
+    const { status, headers } = await fetch(url!, { headers: { "Quavrelle-Challenge": "c" } });
+    expect(status).toBe(401);
+    expect([...headers.keys()].filter((name) => name.includes("proof"))).toEqual([]);
+  }
+  expect(fake.shell.dialogs.message).toHaveBeenCalledOnce();
 });
 
 test("the extension for Claude Desktop is copied as it is", async () => {

@@ -18,16 +18,15 @@ import { renderScoreImage } from "../print/print.ts";
 import { readAllSettings, writeSetting } from "../stores/settings.ts";
 import type { Usage } from "../telemetry/usage.ts";
 import type { Delivery } from "../window/document-window.ts";
-import type { McpEndpoint } from "./endpoint.ts";
+import type { McpEndpoint, McpServerConfig } from "./endpoint.ts";
 import { McpPortInUseError } from "./errors.ts";
 import { settleExport } from "./export-target.ts";
-import type { McpCatalogDeps } from "./register-tools.ts";
 import { type CallWindow, createWindowCalls, serverStopped } from "./window-calls.ts";
 
 interface McpParts {
   shell: Shell;
   channels: DocumentChannels;
-  delivery: Pick<Delivery, "readyDeliveryWindow">;
+  delivery: Pick<Delivery, "readyDeliveryWindow" | "whenReady">;
   settingsFile: string;
   saveDialog: SaveDialog;
   usage: Usage;
@@ -47,12 +46,30 @@ export const initializeMcpService = ({
   usage,
   sandboxed,
 }: McpParts) => {
+  let isToldOfExtension = false;
+  const tellOfOldExtension = () => {
+    if (isToldOfExtension) return;
+    isToldOfExtension = true;
+    delivery.whenReady(() => {
+      const { t } = mainTranslator();
+      void shell.dialogs.message({
+        type: "info",
+        message: t("dialog.mcp.oldExtension"),
+        detail: t("dialog.mcp.oldExtensionDetail"),
+        buttons: [t("common.ok")],
+        defaultButton: 0,
+        closeButton: 0,
+        isUnasked: true,
+      });
+    });
+  };
   const service = createMcpService({
     settingsFile,
     sandboxed,
     appVersion: shell.app.version,
     windowCalls: createWindowCalls(channels, delivery.readyDeliveryWindow),
     renderImage: (modelJson, options) => renderScoreImage(shell, modelJson, options),
+    refusedOldExtension: tellOfOldExtension,
     recordUse: () => usage.record({ name: "feature.use", props: { feature: "mcp" } }),
   });
   channels.answer(ipcChannels.mcpControl, service.runControl);
@@ -71,7 +88,7 @@ export const initializeMcpService = ({
   return { resume: service.resume };
 };
 
-interface McpServiceParts extends Omit<McpCatalogDeps, "call"> {
+interface McpServiceParts extends Omit<McpServerConfig, "call" | "port" | "token"> {
   settingsFile: string;
   windowCalls: ReturnType<typeof createWindowCalls>;
   /** Files are written where the user chooses, which takes time. */

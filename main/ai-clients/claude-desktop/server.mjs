@@ -15,6 +15,9 @@ let greeting = null;
 /** The session's id, or the promise of one. */
 let session = null;
 
+/** Who this is for Quavrelle, whichever session it has. */
+const client = randomBytes(16).toString("base64url");
+
 /** While Quavrelle is closed, anybody on this computer can listen on its port. */
 class Stranger extends Error {}
 
@@ -30,21 +33,34 @@ const ask = (agent, { body, connection, ...options }) =>
     });
     sent.on("response", (response) => {
       const { statusCode: status, headers, socket: connection } = response;
-      readText(response).then((text) => resolve({ status, headers, text, connection }), reject);
+      const { localAddress, localPort, remoteAddress, remotePort } = connection;
+      const ends = `${localAddress}:${localPort} ${remoteAddress}:${remotePort}`;
+      readText(response).then((text) => resolve({ status, headers, text, connection, ends }), reject);
     });
   });
 
-/** Says the token only to a server that has shown that it knows it, over the same connection. */
+/** Who keeps a connection longer may wait for the real server, to hand its words on. */
+const proofLimitMs = 10_000;
+
+/**
+ * Says the token only to a server that has shown that it knows it, over the same connection. The proof names both ends of that:
+ * nobody can fetch it over another one.
+ */
 const post = async (message, id) => {
   const agent = new Agent({ keepAlive: true, maxSockets: 1 });
   try {
     const challenge = randomBytes(32).toString("base64url");
-    const { headers: shown, connection } = await ask(agent, {
-      headers: { "Quavrelle-Challenge": challenge },
+    const {
+      headers: shown,
+      connection,
+      ends,
+    } = await ask(agent, {
+      headers: { "Quavrelle-Connection-Challenge": challenge },
+      signal: AbortSignal.timeout(proofLimitMs),
     });
-    const proof = shown["quavrelle-proof"];
+    const proof = shown["quavrelle-connection-proof"];
     if (!proof) throw new Stranger();
-    const expected = createHmac("sha256", token).update(`${challenge}:${port}`).digest("base64url");
+    const expected = createHmac("sha256", token).update(`${challenge} ${ends}`).digest("base64url");
     if (proof !== expected) return { status: 401 };
 
     const { status, headers, text } = await ask(agent, {
@@ -53,6 +69,7 @@ const post = async (message, id) => {
         Authorization: `Bearer ${token}`,
         Accept: "application/json, text/event-stream",
         "Content-Type": "application/json",
+        "Quavrelle-Client": client,
         ...(id && { "Mcp-Session-Id": id }),
       },
       body: message,

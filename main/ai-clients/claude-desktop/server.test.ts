@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { createServer } from "node:http";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
@@ -10,7 +10,14 @@ import { createMcpServer } from "../endpoint.ts";
 
 const startServer = async (port = 0) => {
   const call = vi.fn(async () => ({ text: "done" }));
-  const endpoint = createMcpServer({ port, token: "T", appVersion: "", call, renderImage: vi.fn() });
+  const endpoint = createMcpServer({
+    port,
+    token: "T",
+    appVersion: "",
+    call,
+    renderImage: vi.fn(),
+    refusedOldExtension: vi.fn(),
+  });
   await endpoint.start();
   onTestFinished(endpoint.stop);
   return { ...endpoint, call, port: endpoint.status().port! };
@@ -51,17 +58,39 @@ test("a wrong token is named as such", async () => {
   await expect(connect(port, "old")).rejects.toThrow("does not accept the access token");
 });
 
-test("a stranger on the port never hears the token", async () => {
+/** Another user's program on the port, with all that it has heard. */
+const listenAsStranger = async (answer: (request: IncomingMessage, response: ServerResponse) => void) => {
   const heard: string[] = [];
   const stranger = createServer((request, response) => {
     heard.push(JSON.stringify(request.headers));
-    response.setHeader("Mcp-Session-Id", "1").end("data: {}\n");
+    answer(request, response);
   });
   stranger.listen(0, "127.0.0.1");
   await once(stranger, "listening");
   onTestFinished(() => void stranger.close());
-  const { port } = stranger.address() as AddressInfo;
-  await expect(connect(port, "secret")).rejects.toThrow(`Another program answers on port ${port}`);
+  return { heard, stranger, port: (stranger.address() as AddressInfo).port };
+};
+
+test("a stranger on the port never hears the token", async () => {
+  const { heard, port } = await listenAsStranger((_, response) =>
+    response.setHeader("Mcp-Session-Id", "1").end("data: {}\n"),
+  );
+  await expect(connect(port, "T")).rejects.toThrow(`Another program answers on port ${port}`);
   expect(heard).toHaveLength(1);
-  expect(heard[0]).not.toContain("secret");
+  expect(heard[0]).not.toContain("Bearer");
+});
+
+test("a stranger who waits for the program, and hands its proof on, hears no token either", async () => {
+  const { heard, stranger, port } = await listenAsStranger(async ({ headers }, response) => {
+    // The port is free for the program, and the extension's connection stays.
+    stranger.close();
+    await startServer(port);
+    const proof = await fetch(`http://127.0.0.1:${port}/mcp`, { headers: headers as HeadersInit });
+    for (const [name, value] of proof.headers)
+      if (name.startsWith("quavrelle")) response.setHeader(name, value);
+    response.end("data: {}\n");
+  });
+  await expect(connect(port, "T")).rejects.toThrow("does not accept the access token");
+  expect(heard).toHaveLength(1);
+  expect(heard[0]).not.toContain("Bearer");
 });
