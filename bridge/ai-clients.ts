@@ -51,6 +51,8 @@ export type WindowTool =
 /** A tool call of an AI client, for the document window to carry out. */
 export interface ToolRequest {
   id: number;
+  /** Whose call it is. */
+  client: string;
   tool: WindowTool;
   args: Record<string, unknown>;
   /** The user wants to approve edits first. */

@@ -12,7 +12,7 @@ import {
   type WindowToolEntry,
   writeTools,
 } from "./tools.ts";
-import type { CallOptions, CallWindow } from "./window-calls.ts";
+import { type CallOptions, type CallWindow, callerOf } from "./window-calls.ts";
 
 export interface McpCatalogDeps {
   appVersion: string;
@@ -35,13 +35,11 @@ const registerWindowTools = (
   server: McpServer,
   call: CallWindow,
   tools: readonly WindowToolEntry[],
-  options: CallOptions = {},
+  options: Pick<CallOptions, "needsConsent"> = {},
 ): void => {
   for (const { name, title, description, input = {}, ...own } of tools)
-    server.registerTool(
-      name,
-      { title, description, inputSchema: z.strictObject(input) },
-      (args, { signal }) => callTool(call, name, args, { ...options, ...own, signal }),
+    server.registerTool(name, { title, description, inputSchema: z.strictObject(input) }, (args, made) =>
+      callTool(call, name, args, { ...options, ...own, ...callerOf(made) }),
     );
 };
 

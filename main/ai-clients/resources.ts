@@ -6,7 +6,7 @@ import type { ScoreImage } from "../print/print.ts";
 import { errorCodeOf, messageOf } from "./errors.ts";
 import { toToolResult } from "./tool-result.ts";
 import { barRange, trackIndex } from "./tools.ts";
-import type { CallWindow } from "./window-calls.ts";
+import { type CallOptions, type CallWindow, callerOf } from "./window-calls.ts";
 
 /** Draws the song, given as JSON text. */
 export type RenderImage = (modelJson: string, options: ScoreImageRender) => Promise<ScoreImage>;
@@ -18,8 +18,8 @@ interface ScoreImageParts {
 
 /** The open song as data, as text and as a picture. A read that fails is a protocol error. */
 export const registerResources = (server: McpServer, parts: ScoreImageParts): void => {
-  const readText = async (tool: WindowTool, uri: URL, mimeType: string, signal: AbortSignal) => {
-    const { text } = await parts.call(tool, rangeOf(uri), { signal });
+  const readText = async (tool: WindowTool, uri: URL, mimeType: string, caller: CallOptions) => {
+    const { text } = await parts.call(tool, rangeOf(uri), caller);
     return { contents: [{ uri: uri.href, mimeType, text }] };
   };
 
@@ -33,7 +33,7 @@ export const registerResources = (server: McpServer, parts: ScoreImageParts): vo
         "once; getBarRange is lighter for a part of it.",
       mimeType: "application/json",
     },
-    (uri, { signal }) => readText("readSongDocument", uri, "application/json", signal),
+    (uri, made) => readText("readSongDocument", uri, "application/json", callerOf(made)),
   );
 
   server.registerResource(
@@ -46,7 +46,7 @@ export const registerResources = (server: McpServer, parts: ScoreImageParts): vo
         "fingering. At most 32 bars per request. Example: song://current/ascii?trackIndex=0&fromBar=0&toBar=7",
       mimeType: "text/plain",
     },
-    (uri, _, { signal }) => readText("readSongAscii", uri, "text/plain", signal),
+    (uri, _, made) => readText("readSongAscii", uri, "text/plain", callerOf(made)),
   );
 
   server.registerResource(
@@ -57,8 +57,8 @@ export const registerResources = (server: McpServer, parts: ScoreImageParts): vo
       description: `${scoreImageDescription} Example: song://current/image?trackIndex=0&fromBar=0&toBar=7`,
       mimeType: "image/png",
     },
-    async (uri, _, { signal }) => {
-      const outcome = await renderScoreImageFor(parts, rangeOf(uri), signal);
+    async (uri, _, made) => {
+      const outcome = await renderScoreImageFor(parts, rangeOf(uri), callerOf(made));
       if (!outcome.ok) throw new Error(outcome.message);
       return { contents: [{ uri: uri.href, mimeType: "image/png", blob: outcome.image.base64 }] };
     },
@@ -106,8 +106,8 @@ export const registerScoreImageTool = (server: McpServer, parts: ScoreImageParts
           ),
       }),
     },
-    async (args, { signal }) => {
-      const outcome = await renderScoreImageFor(parts, args, signal);
+    async (args, made) => {
+      const outcome = await renderScoreImageFor(parts, args, callerOf(made));
       if (!outcome.ok) {
         const { code, message } = outcome;
         return toToolResult({ text: message, data: { rendered: false, error: code }, isError: true });
@@ -136,11 +136,11 @@ type ScoreImageOutcome =
 const renderScoreImageFor = async (
   { call, renderImage }: ScoreImageParts,
   args: Record<string, unknown>,
-  signal: AbortSignal,
+  caller: CallOptions,
 ): Promise<ScoreImageOutcome> => {
   const failed = (code: string, message: string) => ({ ok: false, code, message }) as const;
   try {
-    const { text, data, isError } = await call("readScoreImageRequest", args, { signal });
+    const { text, data, isError } = await call("readScoreImageRequest", args, caller);
     if (isError || !data) return failed("invalid-args", text);
     const { render, scope } = data as Partial<ScoreImageRequest>;
     if (!render || !scope) return failed("internal", "Could not obtain the render request.");

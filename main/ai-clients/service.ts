@@ -124,7 +124,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
   const callTool: CallWindow = async (
     tool,
     args,
-    { minTimeoutMs = 0, needsConsent = false, signal } = {},
+    { client, minTimeoutMs = 0, needsConsent = false, signal },
   ) => {
     if (!endpoint) throw serverStopped();
     const terms = () => {
@@ -134,7 +134,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     };
     // In a sandboxed build the user chooses the file.
     const settle = sandboxed ? {} : { settle: settleExport };
-    return windowCalls.callRenderer({ tool, args, terms, signal, ...settle });
+    return windowCalls.callRenderer({ client, tool, args, terms, signal, ...settle });
   };
 
   const startMcp = async () => {

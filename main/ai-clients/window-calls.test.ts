@@ -28,12 +28,16 @@ beforeEach(async () => {
 
 const call = (fret: number, terms = {}, signal?: AbortSignal) =>
   calls.callRenderer({
+    client: "c",
     tool: "setFret",
     args: { fret },
     terms: () => ({ timeoutMs: 15_000, ...terms }),
     signal,
   });
-const request = (id: number, fret: number) => ["mcp:request", { id, tool: "setFret", args: { fret } }];
+const request = (id: number, fret: number) => [
+  "mcp:request",
+  { id, client: "c", tool: "setFret", args: { fret } },
+];
 const cancel = (id: number, reason: string) => ["mcp:cancel", { id, reason: `withdrawn: ${reason}` }];
 const done = (id: number) => ({ id, ok: true, result: { text: `done ${id}` } });
 
@@ -124,10 +128,32 @@ test("a dialog that nobody closes ends the call with the reason", async () => {
   expect(window.sent).toEqual([]);
 });
 
+test("after a refusal the user is left in peace for ten seconds, and may end the calls", async () => {
+  const ask = () => call(1, { timeoutMs: 120_000, requireApproval: true });
+  const answers = [ask(), ask(), ask()];
+  const refusal = { text: "", data: { reason: "rejected" }, isError: true };
+  const settle = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+  await settle(0);
+  respond({ id: 1, ok: true, result: refusal });
+  expect(await answers[0]).toEqual(refusal);
+  await settle(9_999);
+  expect(window.sent).toHaveLength(1);
+  await settle(1);
+  expect(window.sent[1]).toMatchObject(["mcp:request", { id: 2, approvalBudgetMs: 115_000 }]);
+
+  respond({ id: 2, ok: true, result: refusal });
+  await settle(5_000);
+  const stopped = expect(answers[2]).rejects.toThrow("The MCP server stopped.");
+  calls.rejectPendingCalls();
+  await stopped;
+  await settle(10_000);
+  expect(window.sent).toHaveLength(2);
+});
+
 test("approval that is switched on holds for calls that wait", async () => {
   const terms = { timeoutMs: 15_000, requireApproval: false };
   const first = call(1);
-  const second = calls.callRenderer({ tool: "setFret", args: {}, terms: () => terms });
+  const second = calls.callRenderer({ client: "c", tool: "setFret", args: {}, terms: () => terms });
   Object.assign(terms, { timeoutMs: 120_000, requireApproval: true });
   respond(done(1));
   await first;

@@ -5,6 +5,8 @@ import { isRecord } from "../files/read.ts";
 import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError } from "./errors.ts";
 
 export interface CallOptions {
+  /** Tells the client from others, as long as it runs. */
+  client: string;
   /** The call may take at least this long. */
   minTimeoutMs?: number;
   /** It changes the song or writes files: the user may want to be asked. */
@@ -13,14 +15,28 @@ export interface CallOptions {
   signal?: AbortSignal;
 }
 
+/** What the protocol library tells of a call. */
+interface ProtocolCall {
+  signal: AbortSignal;
+  sessionId?: string;
+  requestInfo?: { headers: Record<string, string | string[] | undefined> };
+}
+
+/** Who makes the call. Our own extension goes on under its name when it has to open a new session. */
+export const callerOf = ({ signal, sessionId = "", requestInfo }: ProtocolCall) => ({
+  client: String(requestInfo?.headers["quavrelle-client"] ?? sessionId),
+  signal,
+});
+
 export type CallWindow = (
   tool: WindowTool,
   args: Record<string, unknown>,
-  options?: CallOptions,
+  options: CallOptions,
 ) => Promise<ToolPayload>;
 
 /** What the window is to do. */
 interface WindowCall {
+  client: string;
   tool: WindowTool;
   args: Record<string, unknown>;
   /** Asked for when it is the call's turn: what the user has changed by then holds for it. */
@@ -37,6 +53,9 @@ interface CallTerms {
   /** The user wants to see the edit before it is made. */
   requireApproval?: boolean;
 }
+
+/** Who has just refused an edit can switch the server off before the next question. */
+const peaceAfterRefusalMs = 10_000;
 
 /** An approval ends this much before the call does, so that the answer still arrives in time. */
 const answerMarginMs = 5_000;
@@ -64,6 +83,7 @@ export const createWindowCalls = (
   /** Those that have not ended. It is the first one's turn. */
   const calls: PendingCall[] = [];
   let lastId = 0;
+  let peace: Promise<unknown> = Promise.resolve();
 
   /** False when the call has ended before. */
   const end = (call: PendingCall): boolean => {
@@ -99,7 +119,7 @@ export const createWindowCalls = (
   };
 
   const send = async (call: PendingCall, window: ShellWindow) => {
-    const { tool, terms, settle } = call;
+    const { client, tool, terms, settle } = call;
     const limit = (timeoutMs: number, error: Error) => {
       clearTimeout(call.timer);
       call.timer = setTimeout(() => fail(call, error, "the response deadline passed"), timeoutMs);
@@ -108,6 +128,7 @@ export const createWindowCalls = (
     // A question beneath a dialog of the window's frame would run out unseen.
     if (terms().requireApproval) {
       limit(terms().timeoutMs, new McpToolFailure(covered));
+      await peace;
       await window.uncovered();
       if (hasEnded()) return;
     }
@@ -122,6 +143,7 @@ export const createWindowCalls = (
     try {
       push(window, ipcChannels.mcpRequest, {
         id: lastId,
+        client,
         tool,
         args,
         ...(requireApproval && { requireApproval, approvalBudgetMs }),
@@ -140,8 +162,10 @@ export const createWindowCalls = (
     }
     const [call] = calls;
     if (!call || call.id !== response.id || call.window !== from) return;
-    if (!response.ok) fail(call, new McpToolFailure(response.error));
-    else if (end(call)) call.resolve(response.result);
+    if (!response.ok) return fail(call, new McpToolFailure(response.error));
+    if (response.result.data?.reason === "rejected")
+      peace = new Promise((resolve) => setTimeout(resolve, peaceAfterRefusalMs));
+    if (end(call)) call.resolve(response.result);
   });
 
   return {

@@ -84,8 +84,7 @@ test("the whole song is replaced, and the unsaved one is kept with a running tak
   };
   takeStore.setState({ take: { stop: () => null, write } });
   const { documentKey } = scoreStore.getState();
-  const theirs = JSON.parse((await call("readSongDocument")).text);
-  theirs.title = "theirs";
+  const theirs = { ...song("w"), title: "theirs" };
   expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({
     text: "replaced the song (1 tracks, 1 bars); the undo history was discarded, and the song has no file until the user saves it",
     data: { trackCount: 1, barCount: 1, undoCleared: true },
@@ -99,13 +98,17 @@ test("the whole song is replaced, and the unsaved one is kept with a running tak
   });
 });
 
-test("the answer names what a new song says in vain, and its bars that are too short or too long", async () => {
+test("the answer names what a new song says in vain: fields, bars of another length, ties to another fret", async () => {
   open("w");
-  const odd = withFields(song("q q q | w q"), { "masterBars[1].tempoBpm": 180 });
-  const { text } = await client().call("replaceDocument", { song: odd, confirm: true });
+  const plain = song("q@1:5~ ~q@1:7 q | w@1:7 q");
+  const replace = async (theirs: unknown) =>
+    (await client().call("replaceDocument", { song: theirs, confirm: true })).text;
+  const text = await replace(withFields(plain, { "masterBars[1].tempoBpm": 180 }));
   expect(text).toContain("barIndex 0 now has 3 of 4 beats; trackIndex 0, barIndex 1 now has 5 of 4 beats");
+  expect(text).toContain("never heard: trackIndex 0, barIndex 0, voiceIndex 0, beatIndex 1.");
   expect(text).toContain("These fields mean nothing and were left out: masterBars[1].tempoBpm");
-  expect(scoreStore.getState().model).toEqual(song("q q q | w q"));
+  expect(scoreStore.getState().model).toEqual(plain);
+  expect(await replace({ ...plain, title: "again" })).toMatch(/until the user saves it$/);
 });
 
 /** Lists within lists, more than a stack has room for. */

@@ -1,4 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
+import { isSameValue } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -23,12 +24,13 @@ import {
   type ReplaceAction,
   refused,
 } from "./plans/plan.ts";
-import { describeWarning, someOf, unfilledBars } from "./reading.ts";
+import { describeWarning, misheardTies, someOf, unfilledBars } from "./reading.ts";
+import { changeFor, hasOldCopy } from "./seen-songs.ts";
 import { messageOf } from "./tool-error.ts";
 
 /** Why the action can't be carried out as things are; null when nothing stands in its way. */
-export async function obstacleTo(action: AppAction): Promise<AppActionResult | null> {
-  const { filePath, dirty } = scoreStore.getState();
+export async function obstacleTo(action: AppAction, client: string): Promise<AppActionResult | null> {
+  const { filePath, dirty, model } = scoreStore.getState();
   const { isPlaying } = playbackStore.getState();
   if (action.kind === "save" && filePath === null)
     return refused(
@@ -41,6 +43,14 @@ export async function obstacleTo(action: AppAction): Promise<AppActionResult | n
       "playback-locked",
       "the song is playing, and cannot be replaced until it stops. Ask the user to stop it, then call again",
     );
+  if (action.kind === "replaceDocument" && isSameValue(model, action.song))
+    return refused(
+      "no-op",
+      sentences("nothing changed: the open song is the same, and keeps its undo history and its file", [
+        leftOutText(action),
+      ]),
+    );
+  if (action.kind === "replaceDocument" && hasOldCopy(client)) return OLD_COPY;
   if (action.kind !== "exportAudio") return null;
   const { path } = action;
   if (isPlaying)
@@ -56,9 +66,18 @@ export async function obstacleTo(action: AppAction): Promise<AppActionResult | n
   });
 }
 
-/** Carries the action out. The signal says that nobody waits for it any more. */
-export async function runAppAction(action: AppAction, signal: AbortSignal): Promise<AppActionResult> {
-  const obstacle = await obstacleTo(action);
+const OLD_COPY = refused(
+  "outdated",
+  "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again",
+);
+
+/** Carries the client's action out. The signal says that nobody waits for it any more. */
+export async function runAppAction(
+  action: AppAction,
+  client: string,
+  signal: AbortSignal,
+): Promise<AppActionResult> {
+  const obstacle = await obstacleTo(action, client);
   if (obstacle) return obstacle;
   switch (action.kind) {
     case "save":
@@ -70,7 +89,7 @@ export async function runAppAction(action: AppAction, signal: AbortSignal): Prom
     case "exportAudio":
       return exportAudioToPath(action, signal);
     case "replaceDocument":
-      return replaceCurrentDocument(action);
+      return replaceCurrentDocument(action, client);
   }
 }
 
@@ -91,25 +110,31 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
  * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start, with the take that
  * the user is playing.
  */
-function replaceCurrentDocument({ song, leftOut }: ReplaceAction): AppActionResult {
+function replaceCurrentDocument(action: ReplaceAction, client: string): AppActionResult {
+  const { song } = action;
   takeStore.getState().take?.write();
+  if (hasOldCopy(client)) return OLD_COPY;
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
   const before = scoreStore.getState().model;
-  showDocument(song, { dirty: true });
+  changeFor(client, () => showDocument(song, { dirty: true }));
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;
-  const message = [
-    `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded, and the song has no file until the user saves it`,
-    unfilledBars(before, song),
-    leftOut.length > 0 && `These fields mean nothing and were left out: ${someOf(leftOut)}`,
-  ];
   return {
     ok: true,
-    message: message.filter(Boolean).join(". "),
+    message: sentences(
+      `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded, and the song has no file until the user saves it`,
+      [unfilledBars(before, song), misheardTies(before, song), leftOutText(action)],
+    ),
     data: { trackCount, barCount, undoCleared: true },
   };
 }
+
+const sentences = (first: string, more: readonly (string | null)[]): string =>
+  [first, ...more].filter(Boolean).join(". ");
+
+const leftOutText = ({ leftOut }: ReplaceAction): string | null =>
+  leftOut.length > 0 ? `These fields mean nothing and were left out: ${someOf(leftOut)}` : null;
 
 async function exportGpToPath(action: ExportAction): Promise<AppActionResult> {
   const song = heardSong();

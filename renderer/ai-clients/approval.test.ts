@@ -25,8 +25,8 @@ const question = () =>
     look();
   });
 
-test("the user sees what an edit changes, and approves it", async () => {
-  open("q@1:5 q h | w");
+test("the user sees what an edit changes, approves it, and goes on where they were", async () => {
+  open("q@1:5 q h | w", { barIndex: 1 });
   const answer = ask();
   const { id, title, summary, diff } = await question();
   expect({ title, summary }).toEqual({ title: "Enter a fret", summary: "Enter Fret" });
@@ -45,7 +45,10 @@ test("the user sees what an edit changes, and approves it", async () => {
     },
   ]);
   mcpApprovalStore.approve(id);
-  expect(await answer).toMatchObject({ data: { applied: true } });
+  expect(await answer).toMatchObject({
+    text: expect.stringContaining("The edit is at trackIndex 0, barIndex 0"),
+    data: { applied: true },
+  });
   expect(mcpApprovalStore.getState().pending).toBeNull();
 
   const undone = ask("undo");
@@ -53,7 +56,11 @@ test("the user sees what an edit changes, and approves it", async () => {
   expect(undo.summary).toBe("Undo “Enter Fret”");
   mcpApprovalStore.approve(undo.id);
   await undone;
-  expect(scoreStore.getState()).toMatchObject({ model: song("q@1:5 q h | w"), undoStack: [] });
+  expect(scoreStore.getState()).toMatchObject({
+    model: song("q@1:5 q h | w"),
+    selection: { focus: { barIndex: 1 } },
+    undoStack: [],
+  });
 });
 
 const moveCursor = () => {

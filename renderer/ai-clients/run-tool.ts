@@ -13,10 +13,17 @@ import { finishEdit, lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
-import { appPayload, type TargetProblem, UNCHANGED_DIAGNOSIS, type WritePlan } from "./plans/plan.ts";
+import {
+  appPayload,
+  refused,
+  type TargetProblem,
+  UNCHANGED_DIAGNOSIS,
+  type WritePlan,
+} from "./plans/plan.ts";
 import { planForTool } from "./plans/plans.ts";
 import { placeText } from "./plans/targets.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
+import { changeFor, isElsewhere, noteReading } from "./seen-songs.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
 import { aiLabel } from "./words.ts";
 
@@ -25,7 +32,7 @@ import { aiLabel } from "./words.ts";
  * `ToolError` when the call makes no sense. The signal says that nobody waits for the answer any more.
  */
 export async function runTool(
-  { id, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
+  { id, client, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
   signal: AbortSignal,
 ): Promise<ToolPayload> {
   const planned = planForTool(tool, args, {
@@ -33,7 +40,14 @@ export async function runTool(
   });
   if (!planned.ok) throw new ToolError(planned.error);
   const { plan } = planned;
-  if (plan.kind === "read") return plan.read(readContext());
+  if (plan.kind === "read") {
+    noteReading(client, tool === "readSongDocument");
+    return plan.read(readContext());
+  }
+  if (isElsewhere(client))
+    return plan.kind === "app"
+      ? appPayload(refused("other-song", REFUSALS["other-song"]))
+      : writePayload(OTHER_SONG, scoreStore.getState().model, readContext());
 
   const approval: ApprovalContext | null =
     requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
@@ -43,13 +57,14 @@ export async function runTool(
   if (plan.kind === "app") {
     // Nobody is asked about what can't be done.
     const refusal =
-      approval && ((await obstacleTo(plan.action)) ?? (await approveAppAction(approval, plan.action)));
-    return appPayload(refusal ?? (await runAppAction(plan.action, signal)));
+      approval &&
+      ((await obstacleTo(plan.action, client)) ?? (await approveAppAction(approval, plan.action)));
+    return appPayload(refusal ?? (await runAppAction(plan.action, client, signal)));
   }
   const before = scoreStore.getState().model;
   const outcome = await (plan.kind === "write"
-    ? applyCommand(plan, approval)
-    : applyHistory(plan.kind, approval));
+    ? applyCommand(plan, client, approval)
+    : applyHistory(plan.kind, client, approval));
   // Under the start screen the edit would stay unseen.
   if (outcome.applied) windowStore.setState({ isStartScreen: false });
   return writePayload(outcome, before, readContext());
@@ -72,6 +87,7 @@ const asClients =
 /** Makes the edit, once the user has approved it where that is asked for. */
 async function applyCommand(
   { command: asked, diagnose, findUnmet, describe }: WritePlan,
+  client: string,
   approval: ApprovalContext | null,
 ): Promise<WriteOutcome> {
   const command = asClients(asked);
@@ -92,9 +108,9 @@ async function applyCommand(
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
   const before = scoreStore.getState();
   const result = command(before);
-  const keepsSelection = !approval && isUserAtWork();
+  const keepsSelection = needsCursor(approval);
   const options = { reflow: REFLOW_OFF, keepsSelection, isByClient: true };
-  if (!result || !scoreStore.apply(() => result, Date.now(), options)) return noOp();
+  if (!result || !changeFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
   const { model, undoStack } = scoreStore.getState();
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   const unmet = findUnmet(model);
@@ -109,14 +125,21 @@ async function applyCommand(
 }
 
 /**
- * Whether the user is typing a text for the beat at the cursor, or has just pressed a key: the next may write a note there.
- * Else the cursor goes along with a client's edits, and shows them.
+ * Whether the user needs the cursor where it is: they have just approved the edit and go on, are typing a text for the beat
+ * at the cursor, or have just pressed a key, and the next may write a note there. Else the cursor goes along with a client's
+ * edits, and shows them.
  */
-const isUserAtWork = (): boolean =>
-  windowStore.getState().isTyping || (globalThis.navigator?.userActivation?.isActive ?? false);
+const needsCursor = (approval: ApprovalContext | null): boolean =>
+  approval !== null ||
+  windowStore.getState().isTyping ||
+  (globalThis.navigator?.userActivation?.isActive ?? false);
 
 /** Takes back the last edit, or makes it again. The user's own ones are touched only with their consent. */
-async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | null): Promise<WriteOutcome> {
+async function applyHistory(
+  kind: "undo" | "redo",
+  client: string,
+  approval: ApprovalContext | null,
+): Promise<WriteOutcome> {
   if (isLocked()) return PLAYBACK_LOCKED;
   const state = scoreStore.getState();
   const step = state[`${kind}Stack`].at(-1);
@@ -136,7 +159,7 @@ async function applyHistory(kind: "undo" | "redo", approval: ApprovalContext | n
       `the last edit, ${name}, is the user's own. They can ${kind} it with ${keys}; correct yours with another edit`,
     );
   }
-  scoreStore[kind]({ keepsSelection: !approval && isUserAtWork() });
+  changeFor(client, () => scoreStore[kind]({ keepsSelection: needsCursor(approval) }));
   return {
     applied: true,
     undoLabel: aiLabel(`command.${kind}`),
@@ -155,6 +178,7 @@ const isLocked = (): boolean => playbackStore.getState().isPlaying;
 
 const REFLOW_OFF = { pushOverflow: false, fillShortage: false };
 const PLAYBACK_LOCKED: RefusedEdit = { applied: false, reason: "playback-locked" };
+const OTHER_SONG: RefusedEdit = { applied: false, reason: "other-song" };
 
 /** What became of an edit, an undo or a redo. */
 type WriteOutcome = AppliedEdit | RefusedEdit;
@@ -230,4 +254,6 @@ const REFUSALS = {
     "nothing changed: the user did not respond in time (approval mode is on), and is no longer asked. Tell them, then call again",
   stale:
     "the open song changed while waiting for approval, so nothing was applied; re-read the current state and retry",
+  "other-song":
+    "nothing was done: another song is open now than the one that you read. Read of this one first, for instance with getSongMetadata, and call again only if the user wants it there",
 } as const;

@@ -20,7 +20,7 @@ export const messageOf = (error: unknown): string =>
 /** An edit that makes sense and still wasn't made: an answer, no error. */
 export interface RefusedEdit {
   readonly applied: false;
-  readonly reason: "playback-locked" | "no-op" | "rejected" | "approval-timeout" | "stale";
+  readonly reason: "playback-locked" | "no-op" | "rejected" | "approval-timeout" | "stale" | "other-song";
   /** With "no-op", why nothing changed. */
   readonly noChange?: TargetProblem;
 }

@@ -19,8 +19,12 @@ afterEach(() => {
 });
 const waitForDrawing = (isOn: boolean) => Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: isOn });
 
-const call = (id: number, tool: ToolRequest["tool"], args: object, more: Partial<ToolRequest> = {}) =>
-  host.callTool({ id, tool, args: { ...args }, ...more });
+const call = (
+  id: number,
+  tool: ToolRequest["tool"],
+  args: object,
+  more: Pick<ToolRequest, "requireApproval" | "approvalBudgetMs"> = {},
+) => host.callTool({ id, client: "", tool, args: { ...args }, ...more });
 const answerTo = (id: number) =>
   vi.waitFor(
     () => {

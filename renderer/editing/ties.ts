@@ -134,6 +134,26 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
   return { trackIndex, barIndex, voiceIndex, beatIndex };
 }
 
+/**
+ * Where tied notes stand that say another fret than the one they go on with: that is what sounds. No edit makes such ties,
+ * but songs from outside can have them.
+ */
+export const findMisheardTies = ({ tracks }: SongModel): readonly BeatAddress[] =>
+  tracks.flatMap(({ bars }, trackIndex) =>
+    bars.flatMap(({ voices }, barIndex) =>
+      voices.flatMap(({ beats }, voiceIndex) =>
+        beats.flatMap(({ notes }, beatIndex) => {
+          const place = { barIndex, voiceIndex, beatIndex };
+          const isMisheard = notes.some((note) => {
+            const source = note.tiedToPrevious && tieSource(bars, place, note);
+            return source && withSoundOf(note, source.note) !== note;
+          });
+          return isMisheard ? [{ trackIndex, ...place }] : [];
+        }),
+      ),
+    ),
+  );
+
 /*
  * After an edit.
  */

@@ -4,7 +4,7 @@ import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-b
 import { windowStore } from "../../state/index.ts";
 import { startMcpBridge } from "../bridge.ts";
 
-type Extras = Pick<ToolRequest, "requireApproval" | "approvalBudgetMs">;
+type Extras = Partial<Pick<ToolRequest, "client" | "requireApproval" | "approvalBudgetMs">>;
 
 /** An AI client at the open window, without the main process between them. */
 interface TestClient {
@@ -28,11 +28,14 @@ export function connectClient(): () => TestClient {
 }
 
 let end: () => void = () => {};
+let lastClient = 0;
 
 function installClient(): TestClient {
   const bridge = installFakeBridge();
   windowStore.reset();
   const recentFiles: string[] = [];
+  lastClient += 1;
+  const name = `client ${lastClient}`;
   const answers = new Map<number, (response: ToolResponse) => void>();
   let lastId = 0;
   let request: (request: ToolRequest) => void = () => {};
@@ -77,7 +80,7 @@ function installClient(): TestClient {
       const id = lastId;
       const response = await new Promise<ToolResponse>((resolve) => {
         answers.set(id, resolve);
-        request({ id, tool: tool as ToolRequest["tool"], args: { ...args }, ...extras });
+        request({ id, client: name, tool: tool as ToolRequest["tool"], args: { ...args }, ...extras });
       });
       if (!response.ok) throw new Error(`${response.error.code}: ${response.error.message}`);
       return response.result;

@@ -1,0 +1,93 @@
+import { song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { scoreStore } from "../editing/index.ts";
+import { retitle } from "../editing/testing/edited.ts";
+import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { connectClient } from "./testing/client.ts";
+
+startAfresh();
+const client = connectClient();
+
+const setFret = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 7 };
+const readBar = { trackIndex: 0, fromBar: 0, toBar: 0 };
+const theirs = { song: { ...song("w"), title: "theirs" }, confirm: true };
+
+const read = () => client().call("readSongDocument");
+const type = () => scoreStore.apply(retitle("the user's"));
+
+test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>([
+  ["nobody else changed it", false, [read]],
+  ["the user changed it", true, [read, type]],
+  ["the user has taken their change back", false, [read, type, () => scoreStore.undo()]],
+  ["the client has read it again", false, [read, type, read]],
+  ["the client has read a bar again", true, [read, type, () => client().call("getBarRange", readBar)]],
+  ["the client itself edited it", false, [read, () => client().call("setFret", setFret)]],
+  ["both changed it", true, [read, type, () => client().call("setFret", setFret)]],
+  [
+    "the user undid the client's edit",
+    true,
+    [read, () => client().call("setFret", setFret), () => scoreStore.undo()],
+  ],
+  ["another client edited it", true, [read, () => client().call("setFret", setFret, { client: "other" })]],
+  ["the client never read it", false, [type]],
+  ["the client read a bar of it only", false, [() => client().call("getBarRange", readBar), type]],
+])("a client's copy takes the song's place unless it is old: %s", async (_, isRefused, steps) => {
+  open("w");
+  for (const step of steps) await step();
+  const { model } = scoreStore.getState();
+  const { text, data } = await client().call("replaceDocument", theirs);
+  expect(data?.reason === "outdated").toBe(isRefused);
+  if (isRefused) {
+    expect(text).toContain("Read it again");
+    expect(scoreStore.getState().model).toBe(model);
+  } else expect(scoreStore.getState().model.title).toBe("theirs");
+});
+
+test("a client that replaced the song knows it, until the user goes on", async () => {
+  open("w");
+  await read();
+  await client().call("replaceDocument", theirs);
+  expect((await client().call("replaceDocument", { ...theirs, song: song("h h") })).isError).toBe(false);
+  type();
+  expect((await client().call("replaceDocument", theirs)).data).toMatchObject({ reason: "outdated" });
+});
+
+test("who has read one song changes no other before they have read of that", async () => {
+  open("w");
+  const { call, bridge } = client();
+  await call("getSongMetadata");
+  scoreStore.replaceDocument(song("h h"), { filePath: "/b.quavrelle" });
+  const { model } = scoreStore.getState();
+  const changes = [
+    ["setFret", setFret],
+    ["undo", {}],
+    ["save", {}],
+    ["exportMidi", { path: "/b.mid" }],
+    ["replaceDocument", theirs],
+  ] as const;
+  for (const [tool, args] of changes)
+    expect(await call(tool, args)).toMatchObject({
+      isError: true,
+      text: expect.stringContaining("another song is open now"),
+      data: { reason: "other-song" },
+    });
+  expect(scoreStore.getState().model).toBe(model);
+  expect(bridge.files.size).toBe(0);
+
+  expect((await call("setFret", setFret, { client: "one that never reads" })).isError).toBe(false);
+  await call("getBarRange", readBar);
+  expect((await call("setFret", { ...setFret, fret: 8 })).isError).toBe(false);
+});
+
+test("the same song again costs neither the history nor the file", async () => {
+  scoreStore.replaceDocument(song("w | w"), { filePath: "/a.quavrelle" });
+  type();
+  const before = scoreStore.getState();
+  const same = JSON.parse((await read()).text);
+  const answer = await client().call("replaceDocument", { song: same, confirm: true });
+  expect(answer).toMatchObject({
+    text: expect.stringMatching(/^nothing changed/),
+    data: { reason: "no-op" },
+  });
+  expect(scoreStore.getState()).toBe(before);
+});
