@@ -128,7 +128,7 @@ export const audioInputStore: PageStore<AudioInputFields, AudioInputActions> = c
   ({ getState, setState }) => ({
     hydrateFromSettings: (values) => setState(({ guitars }) => readAudioInputSettings(values, guitars)),
     setEnabled: (isEnabled) => setState({ isEnabled }),
-    setDeviceId: (deviceId) => setState({ deviceId }),
+    setDeviceId: (deviceId) => setState(exchangeDevice({ deviceId })),
     setChannel: (channel) => setState({ channel }),
     setFrameMode: (frameMode) => setState({ frameMode }),
     setA4Hz: (hz) => setState({ a4Hz: clampA4Hz(hz) }),
@@ -163,18 +163,18 @@ export const audioInputStore: PageStore<AudioInputFields, AudioInputActions> = c
     setRecordingOffsetMs: (milliseconds) =>
       setState({ recordingOffsetMs: clampRecordingOffsetMs(milliseconds) }),
 
-    setDevices: (devices) => setState({ devices }),
+    setDevices: (devices) => setState(exchangeDevice({ devices })),
     setStatus: (status) => setState({ status, error: null }),
     setError: (error) => setState({ status: "error", error }),
     setInputLevel: (inputLevel) => setState({ inputLevel }),
 
     setLiveOn: (isLiveOn) => setState(isLiveOn ? { isLiveOn } : { isLiveOn, isLiveConfirmPending: false }),
-    requestLiveOn: () => {
-      const { devices, deviceId } = getState();
-      const device = selectedAudioInputDevice(devices, deviceId);
-      if (device && isLikelyBuiltInMicrophone(device.label)) setState({ isLiveConfirmPending: true });
-      else setState({ isLiveOn: true });
-    },
+    requestLiveOn: () =>
+      setState(
+        isLikelyBuiltInMicrophone(selectedDeviceName(getState()))
+          ? { isLiveConfirmPending: true }
+          : { isLiveOn: true },
+      ),
     confirmLive: () => setState({ isLiveOn: true, isLiveConfirmPending: false }),
     cancelLiveConfirm: () => setState({ isLiveConfirmPending: false }),
   }),
@@ -237,13 +237,28 @@ const clampRecordingOffsetMs = (value: number): number =>
     ? Math.round(clamp(value, -MAX_RECORDING_OFFSET_MS, MAX_RECORDING_OFFSET_MS)) || 0
     : 0;
 
-/** The device that sound comes from. With the empty id the system chooses: the one it lists as "default". */
-const selectedAudioInputDevice = (
-  devices: readonly AudioInputDevice[],
-  deviceId: string,
-): AudioInputDevice | undefined =>
-  devices.find((device) => device.deviceId === (deviceId || "default")) ??
-  (deviceId ? undefined : devices[0]);
+type ChoiceOfDevice = Pick<AudioInputFields, "devices" | "deviceId">;
+
+/**
+ * Takes over what says which device is heard. Where that becomes another one, live input stays on only if it could be
+ * switched on without a question.
+ */
+const exchangeDevice =
+  (change: Partial<ChoiceOfDevice>) =>
+  (state: AudioInputFields): Partial<AudioInputFields> => {
+    const name = selectedDeviceName({ ...state, ...change });
+    const mayHowl = name !== selectedDeviceName(state) && isLikelyBuiltInMicrophone(name);
+    return state.isLiveOn && mayHowl ? { ...change, isLiveOn: false } : change;
+  };
+
+/**
+ * What the device is called that sound comes from; empty while that isn't known. With the empty id the system chooses:
+ * the one it lists as "default".
+ */
+const selectedDeviceName = ({ devices, deviceId }: ChoiceOfDevice): string => {
+  const listed = devices.find((device) => device.deviceId === (deviceId || "default"));
+  return (listed ?? (deviceId ? undefined : devices[0]))?.label ?? "";
+};
 
 /** Parts of what systems call the microphone in the computer itself, in the languages that they speak. */
 const BUILT_IN = /built-?in|internal|内蔵|内建|integrad[oa]|intern[oa]|macbook|imac/i;

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { audioInputStore } from "./audio-input-store.ts";
 import { listen } from "./listen.ts";
 import {
@@ -106,4 +106,57 @@ test("whoever listens goes on when the device is changed, or pulled out and plug
   await vi.waitFor(() => expect(inputs).toHaveLength(3));
   expect([state(), opened]).toEqual(["open", ["", "interface", "interface"]]);
   expect(guitar.streams.map(isLive)).toEqual([false, false, true]);
+});
+
+describe("live input", () => {
+  const BUILT_IN = { deviceId: "built-in", label: "Built-in Audio" };
+  const INTERFACE = { deviceId: "interface", label: "Scarlett Solo" };
+  const OTHER = { deviceId: "other", label: "UR22C" };
+  /** The system's default comes first. */
+  const plugIn = (...devices: readonly (typeof BUILT_IN)[]) => {
+    const listed = [{ deviceId: "default", label: devices[0]!.label }, ...devices];
+    vi.spyOn(navigator.mediaDevices, "enumerateDevices").mockResolvedValue(
+      listed.map((device) => ({ ...device, kind: "audioinput", groupId: "", toJSON: () => device })),
+    );
+  };
+  afterEach(() => {
+    disableAudioInput();
+    vi.restoreAllMocks();
+  });
+
+  test.each<[string, string, () => void, boolean]>([
+    ["the interface is pulled out, and the microphone follows", "", () => plugIn(BUILT_IN), false],
+    ["another interface follows", "", () => plugIn(OTHER, BUILT_IN), true],
+    ["the microphone is chosen", "interface", () => audioInputStore.setDeviceId("built-in"), false],
+    ["the system chooses, and takes the interface", "interface", () => audioInputStore.setDeviceId(""), true],
+  ])("goes on only where nothing would howl: %s", async (_, deviceId, change, isOn) => {
+    const guitar = await plugInGuitar();
+    plugIn(INTERFACE, BUILT_IN, OTHER);
+    audioInputStore.setDeviceId(deviceId);
+    await enableAudioInput();
+    audioInputStore.requestLiveOn();
+    await acquireAudioInput("live");
+    onTestFinished(
+      audioInputStore.subscribe(({ isLiveOn }) => {
+        if (!isLiveOn) releaseAudioInput("live");
+      }),
+    );
+    guitar.streams.at(-1)!.getTracks()[0]!.dispatchEvent(new Event("ended"));
+    change();
+    await acquireAudioInput("tuner");
+    expect(audioInputStore.getState().isLiveOn).toBe(isOn);
+    releaseAudioInput("tuner");
+    expect(state()).toBe(isOn ? "open" : "closed");
+  });
+
+  test("goes on with a microphone that the user has allowed", async () => {
+    await plugInGuitar();
+    plugIn(BUILT_IN, OTHER);
+    await enableAudioInput();
+    audioInputStore.requestLiveOn();
+    expect(audioInputStore.getState()).toMatchObject({ isLiveOn: false, isLiveConfirmPending: true });
+    audioInputStore.confirmLive();
+    await acquireAudioInput("live");
+    expect(audioInputStore.getState().isLiveOn).toBe(true);
+  });
 });

@@ -92,13 +92,13 @@ export async function refreshAudioInputDevices(): Promise<void> {
 
 /** Keeps the list of devices true while audio input is on, and listens again when a missing device is back. */
 export function followAudioInputDevices(): () => void {
-  const update = () => {
+  const update = async () => {
     if (!audioInputStore.getState().isEnabled) return;
-    void refreshAudioInputDevices();
+    await refreshAudioInputDevices();
     if (!session) reopenAudioInputIfActive();
   };
   const end = audioInputStore.subscribe((state, previous) => {
-    if (state.isEnabled && !previous.isEnabled) update();
+    if (state.isEnabled && !previous.isEnabled) void refreshAudioInputDevices();
   });
   navigator.mediaDevices.addEventListener("devicechange", update);
   return () => {
@@ -120,6 +120,8 @@ async function replaceSession(): Promise<MediaStream | null> {
   for (;;) {
     const { deviceId } = audioInputStore.getState();
     const stream = await openStream(deviceId).catch((error: unknown) => classifyAudioInputError(error));
+    // Now the devices have names. Whether this one may be heard is known before it is.
+    if (typeof stream !== "string") await refreshAudioInputDevices();
     if (!isWanted()) {
       if (typeof stream !== "string") stopStream(stream);
       audioInputStore.setStatus("closed");
@@ -156,8 +158,6 @@ function beginSession(stream: MediaStream, deviceId: string): MediaStream | null
     });
   audioInputStore.setStatus("open");
   recordUsageOnce("feature:audioInput", { name: "feature.use", props: { feature: "audioInput" } });
-  // Now the devices have names.
-  void refreshAudioInputDevices();
   return stream;
 }
 
