@@ -1,4 +1,5 @@
-import { song } from "@quavrelle/model/testing";
+import { collapseTo } from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
 import { scoreStore, setTrackProgram } from "../editing/index.ts";
 import { followSong, PedalboardEngine, pedalboardStore } from "../sound/index.ts";
@@ -35,6 +36,28 @@ test("a change of sound inside the song holds until playback stops", async () =>
   expect(instrumentsOf(engine)).toEqual(["0 nylonGuitar"]);
   playbackStore.setIsPlaying(false);
   expect(instrumentsOf(engine)).toEqual(["0 electricGuitar"]);
+});
+
+test("while nothing plays, live input sounds as the song does at the cursor", async () => {
+  const engine = await followingEngine("guitar: w | w");
+  scoreStore.replaceDocument(
+    withFields(song("guitar: w | w"), {
+      "tracks[0].bars[1].soundChanges": [{ position: 0, midiProgram: 24 }],
+    }),
+  );
+  pedalboardStore.setState({ liveTrack: 0 });
+  onTestFinished(() => pedalboardStore.setState({ liveTrack: null }));
+  const soundNow = () => engine.currentChannelInstruments().get(0)?.sound;
+  expect(soundNow()).toBe("cleanGuitar");
+  scoreStore.setSelection(collapseTo(at(1)));
+  expect(soundNow()).toBe("nylonGuitar");
+  expect(engine.currentLiveInput()).toBe(0);
+  playbackStore.setIsPlaying(true);
+  expect(soundNow()).toBe("cleanGuitar");
+  playbackStore.setIsPlaying(false);
+  expect(soundNow()).toBe("nylonGuitar");
+  pedalboardStore.setState({ liveTrack: null });
+  expect(soundNow()).toBe("cleanGuitar");
 });
 
 test("a board that is turned while the song plays is heard at once", async () => {

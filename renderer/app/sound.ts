@@ -285,5 +285,6 @@ function followLiveInput(): readonly End[] {
 
 /** Through the pedals of the track at the cursor. */
 function hearInput(): void {
-  getEngine().setLiveInput(isLiveInputHeard() ? scoreStore.getState().selection.focus.trackIndex : null);
+  const liveTrack = isLiveInputHeard() ? scoreStore.getState().selection.focus.trackIndex : null;
+  pedalboardStore.setState({ liveTrack });
 }

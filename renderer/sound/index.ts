@@ -45,6 +45,7 @@ export {
   modelsOf,
   type PedalChain,
 } from "./pedals/pedal-modules.ts";
+export { programAt } from "./song-sound.ts";
 export { hannMagnitudeSpectrum } from "./spectrum.ts";
 export type { VoiceType } from "./voices/voice-source.ts";
 export {

@@ -51,15 +51,16 @@ interface SongSound {
 
 /**
  * Makes an engine sound like a song, in the window as in a file, also where a track changes its sound on the way.
- * `request` is asked whenever the engine is brought up to date. `onPrograms` hears which programs tracks have changed to.
+ * `request` is asked whenever the engine is brought up to date; programs that it gives go before those that are played.
+ * `onPrograms` hears which programs tracks have changed to.
  */
 export function setEngineToSong(
   engine: PedalboardEngine,
-  request: () => OfflineRenderRequest,
+  request: () => OfflineRenderRequest & Partial<HeardSong>,
   onPrograms?: (programs: ProgramOverrides) => void,
 ): SongSound {
   let programs: ProgramOverrides = new Map();
-  const heard = (): HeardSong => ({ ...request(), programs });
+  const heard = (): HeardSong => ({ programs, ...request() });
   const board = () => setBoards(engine, heard());
   const change = (next: ProgramOverrides) => {
     programs = next;
@@ -171,6 +172,17 @@ export const trackInstrumentAssignments = (
     trackIndex,
     profile: isStringInstrument(profile.instrument) ? profile : null,
   }));
+
+/** The program that the track of an instrument has changed to when it goes into the bar, if any. */
+export function programAt(song: SongModel, trackIndex: number, barIndex: number): number | undefined {
+  const { bars = [] } = song.tracks[groupHeadIndex(song, trackIndex)] ?? {};
+  const changes = bars
+    .slice(0, barIndex + 1)
+    .flatMap(({ soundChanges = [] }, index) =>
+      soundChanges.filter(({ position }) => index < barIndex || position === 0),
+    );
+  return changes.at(-1)?.midiProgram;
+}
 
 const currentProfiles = (song: SongModel, programs?: ProgramOverrides) =>
   song.tracks.map((track, index) => {

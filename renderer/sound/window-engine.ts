@@ -7,7 +7,7 @@ import { resolveSoundDefault } from "./boards/presets.ts";
 import { PedalboardEngine } from "./engine/pedalboard-engine.ts";
 import { heardSong } from "./heard-song.ts";
 import type { PedalChain } from "./pedals/pedal-modules.ts";
-import { type OfflineRenderRequest, setEngineToSong } from "./song-sound.ts";
+import { type HeardSong, type OfflineRenderRequest, programAt, setEngineToSong } from "./song-sound.ts";
 
 let engine: PedalboardEngine | null = null;
 
@@ -51,8 +51,11 @@ const LONGEST_WAIT_MS = 500;
 
 /** Keeps the engine as the open song, its mixer and its boards are. */
 export function followSong(engine: PedalboardEngine): readonly End[] {
-  const sound = setEngineToSong(engine, audioRenderRequest, (playedPrograms) =>
-    pedalboardStore.setState({ playedPrograms }),
+  let atRest = programsAtRest();
+  const sound = setEngineToSong(
+    engine,
+    () => ({ ...audioRenderRequest(), ...(atRest.size > 0 && { programs: atRest }) }),
+    (playedPrograms) => pedalboardStore.setState({ playedPrograms }),
   );
   let pending = 0;
   const board = () => {
@@ -65,7 +68,19 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
     pending = requestIdleCallback(board, { timeout: LONGEST_WAIT_MS });
   };
 
+  const followCursor = () => {
+    const before = atRest;
+    atRest = programsAtRest();
+    if (String([...atRest]) !== String([...before])) board();
+  };
+
   return [
+    observe(
+      pedalboardStore,
+      ({ liveTrack }) => liveTrack,
+      (liveTrack) => engine.setLiveInput(liveTrack),
+    ),
+    ...[scoreStore, playbackStore, pedalboardStore].map((store) => store.subscribe(followCursor)),
     scoreStore.subscribe(({ model }, { model: before }) => {
       if (model.tracks !== before.tracks) sound.mix();
       if (model !== before) boardSoon();
@@ -90,6 +105,18 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
     ),
     () => cancelIdleCallback(pending),
   ];
+}
+
+/**
+ * While nothing plays, the user's instrument sounds as the song does at the cursor, which is what the pedalboard panel
+ * shows. Gives its track's program, unless that is the one that the track begins with.
+ */
+function programsAtRest(): HeardSong["programs"] {
+  const { liveTrack } = pedalboardStore.getState();
+  if (liveTrack === null || playbackStore.getState().isPlaying) return new Map();
+  const { model, selection } = scoreStore.getState();
+  const program = programAt(model, liveTrack, selection.focus.barIndex);
+  return new Map(program === undefined ? [] : [[liveTrack, program]]);
 }
 
 /** Lets a volume or pan be heard on all staves of the track's instrument, without an edit. */

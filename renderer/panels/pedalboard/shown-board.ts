@@ -4,7 +4,6 @@ import {
   type SongModel,
   type SoundId,
   soundOf,
-  type TrackModel,
 } from "@quavrelle/model";
 import { useLayoutEffect } from "react";
 import { useStore } from "zustand";
@@ -21,6 +20,7 @@ import {
   type PedalboardScope,
   pedalboardOf,
   pedalboardStore,
+  programAt,
   resolveSoundDefault,
   setPedalboard,
 } from "../../sound/index.ts";
@@ -115,7 +115,7 @@ export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelV
   const { song, resolveDefault, scopeKind, trackIndex, barIndex, playedPrograms, live } = options;
   const headIndex = groupHeadIndex(song, trackIndex);
   const head = song.tracks[headIndex];
-  const changedTo = playedPrograms ? playedPrograms.get(headIndex) : head && programAt(head, barIndex);
+  const changedTo = playedPrograms ? playedPrograms.get(headIndex) : programAt(song, trackIndex, barIndex);
   const sound = head ? soundOf({ ...head, midiProgram: changedTo ?? head.midiProgram }) : "cleanGuitar";
   const isTrackScope = scopeKind === "track" && trackIndex in song.tracks;
   const scope: PedalboardScope = isTrackScope
@@ -136,16 +136,6 @@ export function pedalboardPanelView(options: PanelViewOptions): PedalboardPanelV
     inheritedFrom: own ? "own" : songBoard ? "song" : (soundDefault?.source ?? "none"),
     isHeard: isTrackScope || head?.pedalboard === undefined,
   };
-}
-
-/** What the track has changed to when it goes into the bar, if anything. */
-function programAt({ bars }: TrackModel, barIndex: number): number | undefined {
-  const changes = bars
-    .slice(0, barIndex + 1)
-    .flatMap(({ soundChanges = [] }, index) =>
-      soundChanges.filter(({ position }) => index < barIndex || position === 0),
-    );
-  return changes.at(-1)?.midiProgram;
 }
 
 const EMPTY_BOARD: PedalboardModel = { chain: [] };

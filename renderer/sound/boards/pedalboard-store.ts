@@ -31,6 +31,8 @@ export interface PedalboardFields {
   readonly live: LivePedalboards;
   /** The programs that tracks have changed to since playback began, by track index. */
   readonly playedPrograms: ReadonlyMap<number, number>;
+  /** Through whose pedals the user's instrument is heard; null while it isn't. */
+  readonly liveTrack: number | null;
   readonly scopeKind: PedalboardScope["kind"];
 }
 
@@ -78,6 +80,7 @@ const initialState: PedalboardFields = {
   masterGain: DEFAULT_MASTER_GAIN,
   live: EMPTY_LIVE_PEDALBOARDS,
   playedPrograms: new Map(),
+  liveTrack: null,
   scopeKind: "song",
 };
 
