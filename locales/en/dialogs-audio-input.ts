@@ -32,6 +32,7 @@ export const audioInputDialogs = {
   "dialog.record.offsetHint":
     "If notes land late against the click, raise this; if they land early, lower it.",
   "dialog.record.hint": "Recording starts after a one-bar count-in. Mute the strings to write a rest.",
+  "dialog.record.oneByOne": "Play one note at a time.",
   "dialog.record.playing": "Stop playback before recording.",
   "dialog.record.start": "Start Recording",
   "dialog.record.preparing": "Preparing the input…",
@@ -41,6 +42,10 @@ export const audioInputDialogs = {
   "dialog.record.stop": "Stop and Write",
   "dialog.record.discard": "Discard",
   "dialog.record.empty": "No notes were recorded. Try again.",
+  "dialog.record.outOfRange": {
+    one: "{count} note was outside this track’s range, so nothing was written.",
+    other: "{count} notes were outside this track’s range, so nothing was written.",
+  },
   "dialog.record.again": "Record More",
   "dialog.record.noteCount": { one: "{count} note", other: "{count} notes" },
   "dialog.record.written": { one: "Wrote {count} note", other: "Wrote {count} notes" },

@@ -35,6 +35,7 @@ export const audioInputDialogs = {
     "Si las notas entran tarde respecto al clic, sube el valor; si entran antes, bájalo.",
   "dialog.record.hint":
     "La grabación empieza tras un compás de claqueta. Apaga las cuerdas para escribir un silencio.",
+  "dialog.record.oneByOne": "Toca una nota a la vez.",
   "dialog.record.playing": "Detén la reproducción antes de grabar.",
   "dialog.record.start": "Empezar a grabar",
   "dialog.record.preparing": "Preparando la entrada…",
@@ -44,6 +45,10 @@ export const audioInputDialogs = {
   "dialog.record.stop": "Detener y escribir",
   "dialog.record.discard": "Descartar",
   "dialog.record.empty": "No se grabó ninguna nota. Inténtalo de nuevo.",
+  "dialog.record.outOfRange": counted(
+    "{count} nota quedó fuera del registro de esta pista; no se escribió nada.",
+    "{count} notas quedaron fuera del registro de esta pista; no se escribió nada.",
+  ),
   "dialog.record.again": "Seguir grabando",
   "dialog.record.noteCount": counted("{count} nota", "{count} notas"),
   "dialog.record.written": counted("Se escribió {count} nota", "Se escribieron {count} notas"),

@@ -33,6 +33,7 @@ export const audioInputDialogs = {
   "dialog.record.offsetHint": "クリックより遅れて入るなら大きく、早く入るなら小さく。",
   "dialog.record.hint":
     "1 小節のカウントインのあと録音が始まります。弦をミュートするとそこが休符になります。",
+  "dialog.record.oneByOne": "1 音ずつ弾いてください。",
   "dialog.record.playing": "録音する前に再生を停止してください。",
   "dialog.record.start": "録音開始",
   "dialog.record.preparing": "入力を準備しています…",
@@ -42,6 +43,9 @@ export const audioInputDialogs = {
   "dialog.record.stop": "停止して書き込む",
   "dialog.record.discard": "破棄",
   "dialog.record.empty": "音が録れませんでした。もう一度どうぞ。",
+  "dialog.record.outOfRange": {
+    other: "このトラックで出せない音が {count} 個だけだったので、何も書き込みませんでした。",
+  },
   "dialog.record.again": "続けて録る",
   "dialog.record.noteCount": { other: "{count} 音" },
   "dialog.record.written": { other: "{count} 音を書き込みました" },

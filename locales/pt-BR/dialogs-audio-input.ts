@@ -35,6 +35,7 @@ export const audioInputDialogs = {
     "Se as notas entram atrasadas em relação ao clique, aumente o valor; se adiantadas, diminua.",
   "dialog.record.hint":
     "A gravação começa após um compasso de contagem. Abafe as cordas para escrever uma pausa.",
+  "dialog.record.oneByOne": "Toque uma nota por vez.",
   "dialog.record.playing": "Pare a reprodução antes de gravar.",
   "dialog.record.start": "Iniciar gravação",
   "dialog.record.preparing": "Preparando a entrada…",
@@ -44,6 +45,10 @@ export const audioInputDialogs = {
   "dialog.record.stop": "Parar e escrever",
   "dialog.record.discard": "Descartar",
   "dialog.record.empty": "Nenhuma nota foi gravada. Tente de novo.",
+  "dialog.record.outOfRange": counted(
+    "{count} nota ficou fora da extensão desta faixa; nada foi escrito.",
+    "{count} notas ficaram fora da extensão desta faixa; nada foi escrito.",
+  ),
   "dialog.record.again": "Continuar gravando",
   "dialog.record.noteCount": counted("{count} nota", "{count} notas"),
   "dialog.record.written": counted("{count} nota escrita", "{count} notas escritas"),

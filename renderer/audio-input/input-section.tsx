@@ -49,6 +49,7 @@ function Input() {
           min={clampInputGain(0)}
           max={MAX_INPUT_GAIN}
           ariaLabel={t("audio.inputTrim.a11y")}
+          valueText={formatTrimDb(gain)}
           onChange={audioInputStore.setGain}
         />
         <div>

@@ -1,3 +1,4 @@
+import { isSameList } from "@quavrelle/model";
 import { createPageStore, type PageStore } from "../state/index.ts";
 import type { DialItem } from "./dial/layout.ts";
 import type { TunerAnalysis } from "./tuner/tuner-analyzer.ts";
@@ -115,7 +116,8 @@ interface TunerFields extends TunerAnalysis {
 }
 
 interface TunerActions {
-  markTuned(index: number): void;
+  /** True for strings that are in tune now, false for those that are out; null leaves them as they are. */
+  markTuned(strings: readonly (boolean | null)[]): void;
   /** Forgets which strings are in tune, unless the tuning is still the same. */
   syncTunedFor(tuning: readonly number[]): void;
   /** Nothing is heard any more. The strings stay in tune. */
@@ -128,9 +130,12 @@ const silence = { isListening: false, reading: null, rms: 0 };
 export const tunerStore: PageStore<TunerFields, TunerActions> = createPageStore(
   { ...silence, tunedStrings: [], tunedFor: [] } as TunerFields,
   ({ getState, setState }) => ({
-    markTuned: (index) => {
+    markTuned: (strings) => {
       const { tunedStrings } = getState();
-      if (!tunedStrings.includes(index)) setState({ tunedStrings: [...tunedStrings, index] });
+      const tuned = strings.flatMap((isTuned, index) =>
+        (isTuned ?? tunedStrings.includes(index)) ? [index] : [],
+      );
+      if (strings.length > 0 && !isSameList(tuned, tunedStrings)) setState({ tunedStrings: tuned });
     },
     syncTunedFor: (tuning) => {
       if (String(tuning) !== String(getState().tunedFor)) setState({ tunedFor: tuning, tunedStrings: [] });

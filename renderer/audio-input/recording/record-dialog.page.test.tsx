@@ -17,8 +17,8 @@ startAfresh();
 const LATENCY = { baseLatency: 0.01, outputLatency: 0.04, engineLatency: 0 };
 
 /** A player who plucks a string whenever a click is heard. */
-function playToClicks(guitar: FakeGuitar): RecordingEngine {
-  const pluck = playPlucks([{ at: 0, midi: 64 }], 0.45) as Float32Array<ArrayBuffer>;
+function playToClicks(guitar: FakeGuitar, midi = 64): RecordingEngine {
+  const pluck = playPlucks([{ at: 0, midi }], 0.45) as Float32Array<ArrayBuffer>;
   return {
     ...guitar.engine,
     latencyInfo: () => LATENCY,
@@ -54,6 +54,24 @@ test("what is played to the clicks stands on the beat, however often the window 
     Array(4).fill({ duration: "quarter", notes: [{ string: 1, fret: 0 }] }),
   );
   expect(analysers).toHaveBeenCalledTimes(2);
+});
+
+test("a take without a playable note leaves the song alone, and says what to play", async () => {
+  const guitar = await plugInGuitar();
+  open("bass: w@1:5 | w");
+  const before = scoreStore.getState().model;
+  // Above its neck, as a click is that a microphone hears.
+  const engine = playToClicks(guitar, 76);
+  show(<RecordDialog getEngine={() => engine} stopPlayback={() => {}} />);
+  audioInputStore.setEnabled(true);
+  await expect.element(page.getByText("Play one note at a time.")).toBeVisible();
+  await page.getByRole("button", { name: "Start Recording" }).click();
+  await expect.element(page.getByText("Bar 2", { exact: true })).toBeInTheDocument();
+  await page.getByRole("button", { name: "Stop and Write" }).click();
+  await expect
+    .element(page.getByRole("alert"))
+    .toHaveTextContent(/^\d notes were outside this track’s range.*Play one note at a time\.$/);
+  expect(scoreStore.getState().model).toBe(before);
 });
 
 test("when the instrument is unplugged, the take ends with what was played", async () => {

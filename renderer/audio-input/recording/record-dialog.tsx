@@ -76,9 +76,13 @@ export function RecordDialog({ getEngine, stopPlayback }: RecordDialogProps) {
     >
       {!isEnabled && <InputOff hint={t("dialog.record.inputOffHint")} />}
       <InputTrouble />
-      {phase.kind === "ready" && phase.isEmpty && (
+      {phase.kind === "ready" && phase.missed !== null && (
         <p className="record-band" role="alert">
-          {t("dialog.record.empty")}
+          {phase.missed > 0
+            ? t("dialog.record.outOfRange", { count: phase.missed })
+            : t("dialog.record.empty")}
+          <br />
+          {t("dialog.record.oneByOne")}
         </p>
       )}
       {phase.kind === "ready" && isEnabled && <RecordSetup startBar={startBar} />}
@@ -171,7 +175,8 @@ function RecordSetup({ startBar }: { startBar: number }) {
       {nextTempoBar >= 0 && (
         <p className="hint input-note">{t("dialog.record.steadyTempo", { bar: nextTempoBar + 1 })}</p>
       )}
-      <p className="hint input-note">{t("dialog.record.hint")}</p>
+      <p className="hint input-note">{t("dialog.record.oneByOne")}</p>
+      <p className="hint">{t("dialog.record.hint")}</p>
       <p className="hint">{t("dialog.record.overwrite")}</p>
     </>
   );

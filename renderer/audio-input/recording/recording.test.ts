@@ -1,5 +1,5 @@
 import { collapseTo, type SongModel } from "@quavrelle/model";
-import { at, deepFreeze, song } from "@quavrelle/model/testing";
+import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { clicksOfTake, TakeRecorder } from "./take.ts";
 import { hearableSpeed, quantizeTake, recordTakeCommand } from "./take-bars.ts";
@@ -127,4 +127,15 @@ test.each<
   expect(result.selection.focus).toEqual(cursor);
 });
 
-test("nothing played is nothing written", () => expect(recorded("w", [])).toBeNull());
+test.each([
+  ["nothing played", []],
+  ["nothing that the instrument has", [played(0, 960, null), played(960, 1920, null)]],
+])("%s is nothing written", (_, notes) => expect(recorded("w", notes)).toBeNull());
+
+test("a take is as loud as the notes before it", () => {
+  const model = withFields(song("w@1:5 | w"), { "tracks[0].bars[0].voices[0].beats[0].dynamics": "p" });
+  const notes = [played(0, 960), played(960, 1920)];
+  const taken = recordTakeCommand(notes, at(1))({ model, selection: collapseTo(at(1)) })!.model;
+  const { beats } = taken.tracks[0]!.bars[1]!.voices[0]!;
+  expect(beats.map(({ dynamics }) => dynamics)).toEqual(["p", "p", undefined]);
+});

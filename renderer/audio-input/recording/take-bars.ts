@@ -9,6 +9,7 @@ import {
   createRestBar,
   createRestBeat,
   durationTicks,
+  dynamicsOfNewNote,
   type EditCommand,
   NOTE_VALUES,
   type NoteValue,
@@ -18,6 +19,7 @@ import {
   updateBar,
   voiceAt,
   type WrittenLength,
+  withField,
 } from "@quavrelle/model";
 import { createCapacityResolver, lengthenSong, spliceBeats } from "../../editing/index.ts";
 import { RECORDING_SPEEDS, type RecordingGrid } from "../audio-input-store.ts";
@@ -77,15 +79,16 @@ interface PlacedTakeNote extends QuantizedTakeNote {
 }
 
 /**
- * Writes a take into one voice, from the start of the cursor's bar on and over what stands there; the song grows as
- * it must. The cursor goes to where the take ends. Does not apply without notes.
+ * Writes a take into one voice, from the start of the cursor's bar on and over what stands there, as loud as the notes
+ * before; the song grows as it must. The cursor goes to where the take ends. Does not apply without a note that the
+ * instrument has.
  */
 export const recordTakeCommand =
   (notes: readonly PlacedTakeNote[], cursor: CursorPosition): EditCommand =>
   ({ model }) => {
     const { trackIndex, barIndex: startBar, voiceIndex } = cursor;
     const bars = takeBars(model, startBar, notes);
-    if (bars.length === 0 || !model.tracks[trackIndex]) return null;
+    if (!notes.some(({ place }) => place) || !model.tracks[trackIndex]) return null;
     const capacityOf = createCapacityResolver(model);
     const voices = bars.map((_, index) => ({
       trackIndex,
@@ -98,8 +101,11 @@ export const recordTakeCommand =
         updateBar(song, voice, (bar) => withVoice(bar, voiceIndex, capacityOf(voice.barIndex))),
       lengthenSong(model, startBar + bars.length),
     );
+    const level = dynamicsOfNewNote(ready, voices[0]!);
+    const inLevel = (beat: BeatModel) => (beat.isRest ? beat : withField(beat, "dynamics", level));
     const written = voices.reduce<CommandResult>(
-      (result, voice, index) => spliceBeats(result, voice, voiceAt(ready, voice)!.beats.length, bars[index]!),
+      (result, voice, index) =>
+        spliceBeats(result, voice, voiceAt(ready, voice)!.beats.length, bars[index]!.map(inLevel)),
       { model: ready, selection: collapseTo(cursor), label: "command.recordTake" },
     );
     return { ...written, selection: collapseTo(cursorAfter(written.model, cursor, bars, notes)) };

@@ -26,8 +26,8 @@ export interface TakeResult {
 }
 
 type RecordingPhase =
-  /** `isEmpty` after a take in which there was nothing to write. */
-  | { readonly kind: "ready"; readonly isEmpty: boolean }
+  /** After a take with nothing to write, `missed` says how many notes it had that the instrument lacks. */
+  | { readonly kind: "ready"; readonly missed: number | null }
   | { readonly kind: "recording"; readonly request: TakeRequest }
   | { readonly kind: "done"; readonly result: TakeResult };
 
@@ -42,7 +42,7 @@ interface Recording {
   readonly discard: () => void;
 }
 
-const READY: RecordingPhase = { kind: "ready", isEmpty: false };
+const READY: RecordingPhase = { kind: "ready", missed: null };
 
 /** Takes, one after the other: each begins where the last one ended. */
 export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () => void): Recording {
@@ -55,9 +55,10 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
     const recorded = endTake();
     // The score takes no edits while it plays, and a take can't be played again.
     if (playbackStore.getState().isPlaying) stopPlayback();
-    const result = recorded && writeTake(recorded, { ...request, cursor });
-    setPhase(result ? { kind: "done", result } : { kind: "ready", isEmpty: true });
-    if (result) setStartBar(result.toBar + 1);
+    const result = recorded ? writeTake(recorded, { ...request, cursor }) : NOTHING;
+    const isWritten = result.written > 0;
+    setPhase(isWritten ? { kind: "done", result } : { kind: "ready", missed: result.skipped });
+    if (isWritten) setStartBar(result.toBar + 1);
   };
 
   return {
@@ -109,8 +110,10 @@ function requestTake(barIndex: number): TakeRequest {
   };
 }
 
-/** Null when there was nothing to write. */
-function writeTake(take: RecordedTake, request: TakeRequest): TakeResult | null {
+const NOTHING: TakeResult = { written: 0, skipped: 0, fromBar: 0, toBar: 0 };
+
+/** Changes nothing where no note can be written. */
+function writeTake(take: RecordedTake, request: TakeRequest): TakeResult {
   const { cursor, stiffness, secondsPerQuarter, grid } = request;
   const { model } = scoreStore.getState();
   const placeOf = createTakePlacer(model, cursor, stiffness);
@@ -118,8 +121,8 @@ function writeTake(take: RecordedTake, request: TakeRequest): TakeResult | null 
     ...note,
     place: placeOf(note),
   }));
-  if (!scoreStore.apply(recordTakeCommand(notes, cursor))) return null;
   const skipped = notes.filter(({ place }) => !place).length;
+  if (!scoreStore.apply(recordTakeCommand(notes, cursor))) return { ...NOTHING, skipped };
   const barCount = takeBarCount(model, cursor.barIndex, notes);
   return {
     written: notes.length - skipped,

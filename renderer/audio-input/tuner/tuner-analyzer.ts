@@ -146,9 +146,12 @@ function applyInPlace({ b0, b1, b2, a1, a2 }: Biquad, samples: Float32Array): vo
 }
 
 const IN_TUNE_CENTS = 3;
+const OUT_OF_TUNE_CENTS = 5;
+/** Farther away it is another note. */
+const HALF_STEP_CENTS = 50;
 const NEAR_CENTS = 15;
 const CENTS_PER_LED = 4.7;
-/** A string is in tune when it has been for so long. */
+/** A string is in tune, or out of it, when it has been for so long. */
 const HOLD_MS = 600;
 
 /** On each side of the one in the middle. */
@@ -174,15 +177,34 @@ export function nearestStringIndex(hz: number, tuning: readonly number[], a4Hz: 
   return distances.length > 0 ? distances.indexOf(Math.min(...distances)) : null;
 }
 
-/** Hears strings over time; gives the one that has just been in tune for long enough. */
-export function createTunedHold(): (inTune: number | null, nowMs: number) => number | null {
-  let held: number | null = null;
+/**
+ * Which strings a pitch says are in tune, and which are out of it. Null for those that it says nothing of: it is another
+ * note, or near enough to leave things as they are.
+ */
+export const stringsInTune = (
+  hz: number,
+  tuning: readonly number[],
+  a4Hz: number,
+): readonly (boolean | null)[] =>
+  tuning.map((midi) => {
+    const distance = Math.abs(centsBetweenHz(hz, frequencyOfMidi(midi, a4Hz)));
+    if (distance <= IN_TUNE_CENTS) return true;
+    return distance >= OUT_OF_TUNE_CENTS && distance <= HALF_STEP_CENTS ? false : null;
+  });
+
+/** Hears over time what is said of the strings; gives it back once it has been the same for long enough. */
+export function createTunedHold(): (
+  strings: readonly (boolean | null)[],
+  nowMs: number,
+) => readonly (boolean | null)[] {
+  let held = "";
   let since = 0;
-  return (inTune, nowMs) => {
-    if (inTune !== held) {
-      held = inTune;
+  return (strings, nowMs) => {
+    const heard = strings.join();
+    if (heard !== held) {
+      held = heard;
       since = nowMs;
     }
-    return held !== null && nowMs - since >= HOLD_MS ? held : null;
+    return nowMs - since >= HOLD_MS ? strings : [];
   };
 }

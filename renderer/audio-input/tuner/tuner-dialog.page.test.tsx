@@ -20,4 +20,5 @@ test("a bass is tuned as it is, down to its lowest string", async () => {
   for (let round = 0; round < 5; round += 1) guitar.play(pluck, guitar.context.currentTime + 4 * round);
   await expect.element(page.getByText("Flat", { exact: true })).toBeVisible();
   await expect.element(page.getByText("E1", { exact: true })).toBeVisible();
+  await expect.element(page.getByRole("status")).toHaveTextContent(/^E1 −(19|20|21) cents. Flat$/);
 });

@@ -1,5 +1,5 @@
 import type { TrackModel } from "@quavrelle/model";
-import { useEffect } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
 import { CloseButton, DialogShell, Tooltip } from "../../controls/index.ts";
 import { type ScoreFields, scoreStore } from "../../editing/index.ts";
@@ -15,6 +15,7 @@ import {
   LEDS,
   ledIndex,
   nearestStringIndex,
+  stringsInTune,
   TunerAnalyzer,
   tuneZone,
 } from "./tuner-analyzer.ts";
@@ -47,11 +48,9 @@ function hearStrings(input: AnalysisInput): Ear {
       const analysis = analyzer.analyze();
       const { reading } = analysis;
       tunerStore.setState({ ...analysis, isListening: true });
-      const isInTune = reading && tuneZone(reading.cents) === "in";
       const tuning = focusedTuning(scoreStore.getState());
-      const inTune = isInTune ? nearestStringIndex(reading.hz, tuning, a4Hz) : null;
-      const tuned = hold(inTune, performance.now());
-      if (tuned !== null) tunerStore.markTuned(tuned);
+      const strings = reading ? stringsInTune(reading.hz, tuning, a4Hz) : [];
+      tunerStore.markTuned(hold(strings, performance.now()));
     },
     dispose: () => {
       analyzer.dispose();
@@ -124,9 +123,30 @@ function TunerWindow({ reading }: { reading: PitchReading | null }) {
       <span className={isOut && reading.cents > 0 ? "tuner-lamp is-lit" : "tuner-lamp"}>♯</span>
       <p className="tuner-cents">
         <b className="num">{reading ? formatCents(reading.cents) : "—"}</b> {t("dialog.tuner.centsUnit")} ·{" "}
-        <span role="status">{status()}</span>
+        <span>{status()}</span>
       </p>
+      <Spoken>
+        {reading && `${name} ${formatCents(reading.cents)} ${t("dialog.tuner.centsUnit")}. ${status()}`}
+      </Spoken>
     </div>
+  );
+}
+
+const SPEECH_INTERVAL_MS = 1500;
+
+/** Tells screen readers what is read, no faster than they can say it. */
+function Spoken({ children: reading }: { children: string | null }) {
+  const [said, setSaid] = useState("");
+  // In the pause between two strings it stands.
+  const say = useEffectEvent(() => setSaid(reading ?? said));
+  useEffect(() => {
+    const timer = setInterval(() => say(), SPEECH_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return (
+    <span role="status" className="visually-hidden">
+      {said}
+    </span>
   );
 }
 
