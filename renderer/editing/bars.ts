@@ -13,8 +13,10 @@ import {
   hasSystemBreak,
   isExemptBar,
   isIntegerInRange,
+  isPickup,
   isPlainRest,
   isSameValue,
+  isWholeRest,
   KEY_MODES,
   type KeySignature,
   type MasterBarModel,
@@ -27,12 +29,15 @@ import {
   type SystemBreakScope,
   type TimeSignature,
   timeSignatureAt,
+  updateBar,
   updateTrackGroup,
   usualClef,
   type VoiceModel,
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
+import { endWithNotes } from "./finish/pickups.ts";
+import { restsBehind } from "./rests.ts";
 import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {
   asSetting,
@@ -176,7 +181,37 @@ const toggleMasterBarFlag =
 
 export const toggleFreeTime = toggleMasterBarFlag("isFreeTime", "command.freeTime");
 
-export const toggleAnacrusis = toggleMasterBarFlag("isAnacrusis", "command.anacrusis");
+/** A pickup ends with its last note; a bar that no longer is one gets rests instead. */
+export const toggleAnacrusis = (): EditCommand => (state) => {
+  const result = toggleMasterBarFlag("isAnacrusis", "command.anacrusis")()(state);
+  if (!result) return null;
+  const { model } = result;
+  const { barIndex } = state.selection.focus;
+  const masterBar = model.masterBars[barIndex];
+  if (isPickup(masterBar)) return { ...result, model: endWithNotes(model, barIndex) };
+  return isExemptBar(masterBar) ? result : { ...result, model: filledWithRests(model, barIndex) };
+};
+
+/** The song with rests behind all voices that are too short for the bar. */
+function filledWithRests(song: SongModel, barIndex: number): SongModel {
+  const signature = timeSignatureAt(song.masterBars, barIndex)!;
+  const capacity = barCapacityTicks(signature);
+  return song.tracks.reduce(
+    (filled, _, trackIndex) =>
+      updateBar(filled, { trackIndex, barIndex }, (bar) =>
+        mapList(bar, "voices", (voice) => {
+          const { beats } = voice;
+          const total = voiceTotalTicks(voice);
+          const status = beats.length > 0 && fillStatus(total, capacity);
+          if (status && isWholeRest(voice)) return { ...voice, beats: restsLike(beats[0]!, capacity) };
+          return status === "short"
+            ? { ...voice, beats: [...beats, ...restsBehind(beats, capacity - total, signature)] }
+            : voice;
+        }),
+      ),
+    song,
+  );
+}
 
 export const toggleTimeSignatureCommon = toggleMasterBarFlag(
   "timeSignatureCommon",

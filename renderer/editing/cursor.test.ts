@@ -125,6 +125,12 @@ describe("going on behind the last beat", () => {
     });
   });
 
+  test("a pickup ends with its last note", () => {
+    const state = { model: song("+isAnacrusis 3/4 q"), selection: collapseTo(at(0)) };
+    const result = advanceCursorAppend()(state)!;
+    expect([result.model, result.selection.focus]).toEqual([song("+isAnacrusis 3/4 q | rh rq"), at(1)]);
+  });
+
   test("where there is a next beat, it is selected", () =>
     expect(advanceCursor(places, collapseTo(at(0, 3)))).toEqual({
       kind: "select",

@@ -11,7 +11,9 @@ import {
   createRestBeat,
   durationTicks,
   groupVoiceTuplets,
+  isPickup,
   isPlainRest,
+  isSilentBar,
   NOTE_VALUES,
   type NoteValue,
   restsToFillBar,
@@ -60,11 +62,15 @@ export function isTupletOpen(beats: readonly BeatModel[]): boolean {
 
 /**
  * How much time a note on the rest can take without moving another: that of the rest and of those behind it, and what
- * the bar lacks. Pickups and bars in free time lack nothing.
+ * the bar lacks. Pickups and bars in free time lack nothing, but for a pickup in which there are no notes yet.
  */
 export function freeTicks(model: SongModel, address: BeatAddress): number {
   const voice = voiceAt(model, address) ?? { beats: [] };
-  const capacity = barCapacities(model)[address.barIndex];
+  const { barIndex } = address;
+  const isOpen = isPickup(model.masterBars[barIndex]) && isSilentBar(model, barIndex);
+  const capacity = isOpen
+    ? barCapacityTicks(timeSignatureAt(model.masterBars, barIndex)!)
+    : barCapacities(model)[barIndex];
   const lacking = capacity === undefined ? 0 : Math.max(0, capacity - voiceTotalTicks(voice));
   const behind = voice.beats.slice(address.beatIndex + 1);
   const next = behind.findIndex((beat) => !isPlainRest(beat));

@@ -159,6 +159,8 @@ export {
   formatBarFillMeter,
   isExemptBar,
   isPickup,
+  isSilent,
+  isSilentBar,
   isWholeRest,
   scanBarFill,
 } from "./time/bar-fill.ts";

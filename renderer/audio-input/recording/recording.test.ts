@@ -20,6 +20,21 @@ test("one bar of clicks leads into the take, and each bar counts in its own time
   ).toEqual([-3, -2, -1, "1.1", "1.2", "1.3", "2.1", "2.2", "3.1"]);
 });
 
+test("a take from a pickup on is written where the clicks have it", () => {
+  const text = "+isAnacrusis q | w | w\nbass: rw | w | w";
+  const take = clicksOfTake(song(text), 0, 0.5);
+  const given = Array.from({ length: 10 }, () => take.next().value).filter(({ time }) => time >= 0);
+  const { position } = given[0]!;
+  expect(position).toEqual({ kind: "recording", bar: 1, beat: 4, beats: 4 });
+  expect(given.map(({ isDownbeat }) => isDownbeat)).toEqual([false, true, false, false, false, true]);
+  const onBeats = given.map(({ time }, index) =>
+    played(1920 * time, 1920 * time + 960, { string: 1, fret: index }),
+  );
+  expect(recorded(text, onBeats)?.model.tracks[0]).toEqual(
+    song("q@1:0 | q@1:1 q@1:2 q@1:3 q@1:4 | q@1:5 rq rh").tracks[0],
+  );
+});
+
 const silence = { time: 0, pitch: null, pending: null, rms: 0, note: null };
 const note = (onsetAt: number, midi = 64) => ({
   ...silence,

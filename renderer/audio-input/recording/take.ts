@@ -7,6 +7,7 @@ import {
   TICKS_PER_QUARTER,
 } from "@quavrelle/model";
 import { beatUnitTicks } from "@quavrelle/sequence";
+import { createCapacityResolver } from "../../editing/index.ts";
 import { type PedalboardEngine, recordingLatencySeconds } from "../../sound/index.ts";
 import { type CaptureAnalysis, CaptureAnalyzer } from "../analysis/capture-analyzer.ts";
 import { usableInharmonicity } from "../analysis/inharmonicity.ts";
@@ -219,8 +220,8 @@ interface Click {
 }
 
 /**
- * The clicks of a take, one bar before it and then without end. Behind the song's end the last time signature goes
- * on.
+ * The clicks of a take, one bar before it and then without end. Behind the song's end the last time signature goes on.
+ * Pickups and bars in free time are as long as in playback; the beats of a pickup are the last ones of a whole bar.
  */
 export function* clicksOfTake(
   song: SongModel,
@@ -228,27 +229,31 @@ export function* clicksOfTake(
   secondsPerQuarter: number,
 ): Generator<Click, never, undefined> {
   const signatures = resolveTimeSignatures(song.masterBars);
+  const capacityOf = createCapacityResolver(song);
   const barAt = (barIndex: number) => {
     const signature = signatures[Math.min(barIndex, signatures.length - 1)]!;
     const unit = beatUnitTicks(signature);
-    const ticks = barCapacityTicks(signature);
-    return { ticks, unit, beats: Math.ceil(ticks / unit) };
+    const whole = barCapacityTicks(signature);
+    const ticks = capacityOf(barIndex);
+    const missing = song.masterBars[barIndex]?.isAnacrusis ? Math.max(0, whole - ticks) : 0;
+    return { whole, ticks, missing, unit, beats: Math.ceil((missing + ticks) / unit) };
   };
   const secondsAt = (ticks: number) => (ticks / TICKS_PER_QUARTER) * secondsPerQuarter;
 
-  const countIn = barAt(startBar);
-  for (let beat = 0; beat < countIn.beats; beat += 1)
+  const { whole, unit: countInUnit } = barAt(startBar);
+  const countIn = Math.ceil(whole / countInUnit);
+  for (let beat = 0; beat < countIn; beat += 1)
     yield {
-      time: secondsAt(beat * countIn.unit - countIn.ticks),
+      time: secondsAt(beat * countInUnit - whole),
       isDownbeat: beat === 0,
-      position: { kind: "countIn", remaining: countIn.beats - beat, beats: countIn.beats },
+      position: { kind: "countIn", remaining: countIn - beat, beats: countIn },
     };
   let start = 0;
   for (let barIndex = startBar; ; barIndex += 1) {
-    const { ticks, unit, beats } = barAt(barIndex);
-    for (let beat = 0; beat < beats; beat += 1)
+    const { ticks, missing, unit, beats } = barAt(barIndex);
+    for (let beat = Math.ceil(missing / unit); beat < beats; beat += 1)
       yield {
-        time: secondsAt(start + beat * unit),
+        time: secondsAt(start + beat * unit - missing),
         isDownbeat: beat === 0,
         position: { kind: "recording", bar: barIndex + 1, beat: beat + 1, beats },
       };

@@ -11,6 +11,7 @@ import { songPerformance } from "@quavrelle/sequence";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../../state/index.ts";
 import { deleteBar, insertBar } from "../bar-list.ts";
+import { toggleAnacrusis } from "../bars.ts";
 import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "../beats.ts";
 import { clearBeats } from "../clipboard.ts";
 import { extractBeats } from "../clipboard-payload.ts";
@@ -34,6 +35,7 @@ const jumps = withFields(song("w | w | w | w | w"), {
   "masterBars[3].directions": ["dalSegnoAlCoda"],
   "masterBars[4].directions": ["coda"],
 });
+const eighth = enterFret(3, { duration: "eighth" });
 const endings = withFields(song("w |: w | w | w :| w | w"), {
   "masterBars[2].alternateEndings": [1],
   "masterBars[4].alternateEndings": [2],
@@ -148,6 +150,39 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
 ])("%s", (_, before, place, command, after) =>
   expect(edited(song(before), place, command)).toEqual(song(after)),
 );
+
+test.each<[string, string, CursorPosition, EditCommand, string]>([
+  ["the first note gives its length", "rw | w", at(0), eighth, "e@1:3 | w"],
+  ["also a longer one than was there", "rs | w", at(0), eighth, "e@1:3 | w"],
+  [
+    "whatever silent staves hold",
+    "3/4 rh rq | h.\nbass: rh rq | h.",
+    at(0),
+    eighth,
+    "3/4 e@1:3 | h.\nbass: rw | h.",
+  ],
+  [
+    "later ones leave it its length",
+    "e | w\nbass: rw | w",
+    at(0, 0, 1),
+    enterFret(3),
+    "e | w\nbass: e@1:3 | w",
+  ],
+])("in a pickup %s", (_, before, place, command, after) =>
+  expect(edited(song(`+isAnacrusis ${before}`), place, command)).toEqual(song(`+isAnacrusis ${after}`)),
+);
+
+test.each([
+  ["the rests behind its last note", "q rq rh | w", "q | w"],
+  ["but none before it", "rh q rq | w", "rh q | w"],
+  ["those of silent staves", "3/4 q rq rq | h.\nbass: rh rq | h.", "3/4 q | h.\nbass: rw | h."],
+  ["as far as no other staff plays", "q q rh | w\nbass: q rq rh | w", "q q | w\nbass: q rq | w"],
+  ["and no part of a triplet", "3(q rq rq) rh | w", "3(q rq rq) | w"],
+])("a bar that becomes a pickup loses %s, and has them again when it is none", (_, full, short) => {
+  const pickup = edited(song(full), at(0), toggleAnacrusis());
+  expect(pickup).toEqual(song(`+isAnacrusis ${short}`));
+  expect(edited(pickup, at(0), toggleAnacrusis())).toEqual(song(full));
+});
 
 test.each([
   ["goes with its beat when an earlier one is deleted", "q q h", 960],

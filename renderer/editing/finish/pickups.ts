@@ -1,49 +1,83 @@
 import {
-  type BeatModel,
   contentTicks,
+  createRestBar,
   createRestBeat,
   editedBars,
   isExemptBar,
+  isPickup,
+  isPlainRest,
+  isSilent,
+  isSilentBar,
   isWholeRest,
   mapList,
   restsToFillBar,
   type SongModel,
+  tupletAt,
   updateBar,
   updateVoice,
+  type VoiceModel,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { fitBeats } from "./reflow.ts";
 
 /**
  * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
- * next bar comes when it did. The very same song when all fit.
+ * next bar comes when it did. Where all were silent, the pickup ends with the first notes. The very same song when all fit.
  */
 export const fitPickups = (before: SongModel, after: SongModel): SongModel =>
   after.tracks.reduce((song, _, trackIndex) => {
-    const pickups = editedBars(before, after, {}, trackIndex).filter(({ barIndex }) =>
-      isExemptBar(after.masterBars[barIndex]),
-    );
-    return pickups.reduce(
-      (fitted, { barIndex, old }) =>
-        updateBar(fitted, { trackIndex, barIndex }, (bar) =>
-          mapList(bar, "voices", (voice, voiceIndex) => {
-            const wasSilent = old?.voices[voiceIndex]?.beats.every(({ isRest }) => isRest) ?? true;
-            if (!wasSilent || isWholeRest(voice)) return voice;
-            const others = updateVoice(before, { trackIndex, barIndex, voiceIndex }, () => ({ beats: [] }));
-            // Alone it may be as long as it likes.
-            if (contentTicks(others, barIndex) === undefined) return voice;
-            const beats = shortened(voice.beats, contentTicks(before, barIndex)!);
-            return beats === voice.beats ? voice : { ...voice, beats };
-          }),
-        ),
-      song,
-    );
+    const edited = editedBars(before, after, {}, trackIndex);
+    return edited.reduce((fitted, { barIndex, old }) => {
+      const masterBar = after.masterBars[barIndex];
+      if (!isExemptBar(masterBar)) return fitted;
+      // Music that goes on in the next bar keeps the time between.
+      if (isPickup(masterBar) && edited.length === 1 && isSilentBar(before, barIndex))
+        return endWithNotes(fitted, barIndex);
+      return updateBar(fitted, { trackIndex, barIndex }, (bar) =>
+        mapList(bar, "voices", (voice, voiceIndex) => {
+          const wasSilent = isSilent(old?.voices[voiceIndex] ?? { beats: [] });
+          if (!wasSilent || isWholeRest(voice)) return voice;
+          const others = updateVoice(before, { trackIndex, barIndex, voiceIndex }, () => ({ beats: [] }));
+          // Alone it may be as long as it likes.
+          if (contentTicks(others, barIndex) === undefined) return voice;
+          return shortened(voice, contentTicks(before, barIndex)!);
+        }),
+      );
+    }, song);
   }, after);
 
-/** As many of the beats as fit, and rests for what is left; all of them when notes would be lost. */
-function shortened(beats: readonly BeatModel[], ticks: number): readonly BeatModel[] {
-  const { head, tail } = fitBeats(beats, ticks);
-  if (tail.length === 0 || tail.some(({ notes }) => notes.some((note) => !note.tiedToPrevious))) return beats;
+/**
+ * The song with a bar that ends with its last note, in whichever track that is: the rests behind it go, and who plays nothing
+ * there is silent for the whole bar. The very same song while all are silent.
+ */
+export function endWithNotes(song: SongModel, barIndex: number): SongModel {
+  const voices = song.tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
+  const end = Math.max(0, ...voices.filter((voice) => !isSilent(voice)).map(ticksWithoutRestsBehind));
+  if (end === 0) return song;
+  return song.tracks.reduce(
+    (fitted, _, trackIndex) =>
+      updateBar(fitted, { trackIndex, barIndex }, (bar) =>
+        mapList(bar, "voices", (voice) => {
+          if (!isSilent(voice)) return shortened(voice, end);
+          const isKept = voice.beats.length === 0 || isWholeRest(voice) || !voice.beats.every(isPlainRest);
+          return isKept ? voice : createRestBar().voices[0]!;
+        }),
+      ),
+    song,
+  );
+}
+
+/** How long the voice is up to its last beat that is no mere rest, or to the end of the tuplet that this is in. */
+function ticksWithoutRestsBehind({ beats }: VoiceModel): number {
+  const last = beats.findLastIndex((beat) => !isPlainRest(beat));
+  const end = tupletAt({ beats }, last).at(-1) ?? last;
+  return voiceTotalTicks({ beats: beats.slice(0, end + 1) });
+}
+
+/** The voice with as many of its beats as fit, and rests for what is left; with all of them when notes would be lost. */
+function shortened(voice: VoiceModel, ticks: number): VoiceModel {
+  const { head, tail } = fitBeats(voice.beats, ticks);
+  if (tail.length === 0 || tail.some(({ notes }) => notes.some((note) => !note.tiedToPrevious))) return voice;
   const rests = restsToFillBar(voiceTotalTicks({ beats: head }) - ticks);
-  return [...head, ...rests.map(createRestBeat)];
+  return { ...voice, beats: [...head, ...rests.map(createRestBeat)] };
 }

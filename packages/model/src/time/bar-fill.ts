@@ -69,14 +69,23 @@ export const isPickup = (masterBar: MasterBarModel | undefined): boolean =>
   masterBar?.isAnacrusis === true && !masterBar.isFreeTime;
 
 /**
- * How long a bar is that need not fill its time signature: as long as the longest of its voices, in whole ticks. A whole
- * rest alone says nothing; undefined when no voice says more.
+ * How long a bar is that need not fill its time signature: as long as the longest of the voices that play in it, in whole
+ * ticks. Where all are silent, their rests count. A whole rest alone says nothing; undefined when no voice says more.
  */
 export function contentTicks({ tracks }: SongModel, barIndex: number): number | undefined {
   const voices = tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
-  const lengths = voices.filter((voice) => !isWholeRest(voice)).map(voiceTotalTicks);
-  return Math.round(Math.max(0, ...lengths)) || undefined;
+  const played = voices.filter((voice) => !isSilent(voice));
+  const counted = played.length > 0 ? played : voices.filter((voice) => !isWholeRest(voice));
+  return Math.round(Math.max(0, ...counted.map(voiceTotalTicks))) || undefined;
 }
+
+/** Whether no track plays anything in the bar. */
+export const isSilentBar = ({ tracks }: SongModel, barIndex: number): boolean =>
+  tracks.every(({ bars }) => bars[barIndex]?.voices.every(isSilent) ?? true);
+
+/** Whether nothing sounds in a voice. */
+export const isSilent = ({ beats }: VoiceModel): boolean =>
+  beats.every(({ isRest, deadSlapped, grace }) => isRest && !deadSlapped && !grace);
 
 /** Whether a voice is silent for its bar, however long that is. */
 export const isWholeRest = ({ beats }: VoiceModel): boolean =>
