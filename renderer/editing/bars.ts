@@ -45,6 +45,7 @@ import {
   changeFocusedMasterBar,
   type EditLabel,
   editResult,
+  masterBarAtFocus,
   setMasterBarField,
 } from "./steps.ts";
 
@@ -175,9 +176,7 @@ const toggleMasterBarFlag =
   (field: "isFreeTime" | "isAnacrusis" | "timeSignatureCommon", label: EditLabel) =>
   (): EditCommand =>
   (state) =>
-    changeFocusedMasterBar(state, label, (masterBar) =>
-      withField(masterBar, field, masterBar[field] ? null : true),
-    );
+    setMasterBarField(field, masterBarAtFocus(state)?.masterBar[field] ? null : true, label)(state);
 
 export const toggleFreeTime = toggleMasterBarFlag("isFreeTime", "command.freeTime");
 

@@ -3,7 +3,7 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { setTimeSignature } from "./bars.ts";
+import { setTimeSignature, toggleAnacrusis } from "./bars.ts";
 import { changeDuration, deleteBeat, insertBeat, setChordName, toggleDot, toggleDoubleDot } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
@@ -31,6 +31,7 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["half as long twice, and back", "q q q q", range(0, 3), [shorter, shorter, longer, longer], reflow],
   ["a note of a short bar", "e e q q", cursor(0), [longer, shorter]],
   ["a dot in a pickup", "+isAnacrusis q q | w", cursor(0), [dotted, dotted]],
+  ["a bar made a pickup", "q@3:1 re re rq re re", cursor(0), [toggleAnacrusis(), toggleAnacrusis()]],
   ["the first part of a held sound", "q@3:1~ ~q h", cursor(0), [shorter, longer]],
   ["a note held over the bar line", "h. q@3:1~ | ~w@3:1", cursor(1), [shorter, longer]],
   ["one that leads to the next", "q@3:1+hammerPullToNext q@3:3 h", cursor(0), [shorter, longer]],
