@@ -1,9 +1,11 @@
 import {
   type BeatModel,
+  type Bend,
   type CursorPosition,
   collapseTo,
   type EditCommand,
   getBeat,
+  type SongModel,
   updateBeat,
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
@@ -16,7 +18,9 @@ import { removeGrace, setGraceFret } from "./grace-notes.ts";
 import { deleteNote, setFret, setNotePitch } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
+import { setBend } from "./techniques.ts";
 import { cursor } from "./testing/edited.ts";
+import { toggleTie } from "./ties.ts";
 
 const store = createScoreStore(createPlaybackStore());
 
@@ -95,6 +99,40 @@ test("without the bent note before it a tied one is struck unbent", () => {
   store.setSelection(cursor(0));
   store.apply(deleteNote());
   expect(store.getState().model).toEqual(song("rh h@1:7"));
+});
+
+const bendOf = (type: Bend["type"], ...heights: readonly number[]): Bend => ({
+  type,
+  points: heights.map((quarterTones, index) => ({ offset: 60 * index, quarterTones })),
+});
+
+test.each([
+  ["another bend", bendOf("bend", 0, 2), bendOf("hold", 2, 2), bendOf("release", 2, 0)],
+  ["a bend and its release", bendOf("bendRelease", 0, 0), undefined, undefined],
+  ["no bend", null, undefined, undefined],
+])("what is tied to a bent note goes on from %s", (_, bend, held, released) => {
+  const notesOf = (song: SongModel) => [1, 2].map((beat) => getBeat(song, at(0, beat))?.notes[0]?.bend);
+  const bends = [bendOf("bend", 0, 4), bendOf("hold", 4, 4), bendOf("release", 4, 0)];
+  const bent = withFields(
+    song("h@3:5~ ~q~ ~q"),
+    Object.fromEntries(
+      bends.map((each, beat) => [`tracks[0].bars[0].voices[0].beats[${beat}].notes[0].bend`, each]),
+    ),
+  );
+  store.replaceDocument(bent);
+  store.setSelection(cursor(0, 3));
+  store.apply(setBend(bend));
+  expect(notesOf(store.getState().model)).toEqual([held, released]);
+});
+
+test("of a piano chord those notes are tied that the beat before it has", () => {
+  store.replaceDocument(song("piano: q@C4,E4 q@G4 h@C4,G4"));
+  store.setSelection(cursor(2));
+  store.apply(toggleTie());
+  expect(getBeat(store.getState().model, at(0, 2))?.notes).toEqual([
+    { octave: 5, tone: 0 },
+    { octave: 5, tone: 7, tiedToPrevious: true },
+  ]);
 });
 
 const reflow = { pushOverflow: true, fillShortage: true };

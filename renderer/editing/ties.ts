@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
+  type Bend,
   beatsInRange,
   type CommandResult,
   type EditCommand,
@@ -103,8 +104,12 @@ function soundToGoOn(
   note: NoteModel,
 ): NoteModel | undefined {
   const { bars } = model.tracks[address.trackIndex]!;
-  const source = tieSource(bars, address, note)?.note ?? loneNoteBefore(bars, address, note);
-  const sound = source && withSoundOf(note, source);
+  const source = tieSource(bars, address, note);
+  // A string rings on while others are played; a key or drum of bars ago would drone.
+  const beatsToHold = [beatAt(bars, address), soundingBeatBefore(bars, address)];
+  const isHeld = source && (isStringNote(note) || beatsToHold.includes(source.beat));
+  const held = isHeld ? source.note : loneNoteBefore(bars, address, note);
+  const sound = held && withSoundOf(note, held);
   return sound === note || isCollapsed(selection) ? sound : undefined;
 }
 
@@ -159,8 +164,8 @@ export const findMisheardTies = ({ tracks }: SongModel): readonly BeatAddress[] 
  */
 
 /**
- * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret or
- * pitch. It is struck again when that note is gone, made way for a different one or a rest came between, and when it got
+ * Keeps ties true after an edit. A tied note goes with the note that it continues when that got another fret, pitch or bend.
+ * It is struck again when that note is gone, made way for a different one or a rest came between, and when it got
  * another fret itself. The very same song when all ties hold.
  */
 export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = heldOrStruck): SongModel =>
@@ -201,7 +206,9 @@ function keepTiesOfTrack(
         const place = { barIndex, voiceIndex, beatIndex };
         const { bars } = song.tracks[trackIndex]!;
         const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious ? keep(note, beat, place, bars, change) : note,
+          note.tiedToPrevious
+            ? bentAsLed(keep(note, beat, place, bars, change), beat, place, bars, change)
+            : note,
         );
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
@@ -270,11 +277,44 @@ function lastLeft(
 }
 
 /** The note without its tie, and without a bend that only went on with the one before. */
-function struckAnew(note: NoteModel): NoteModel {
-  const struck = withField(note, "tiedToPrevious", null);
-  return note.bend?.type === "hold" || note.bend?.type === "release"
-    ? withField(struck, "bend", null)
-    : struck;
+const struckAnew = (note: NoteModel): NoteModel =>
+  withField(withField(note, "tiedToPrevious", null), "bend", goesOn(note.bend) ? null : note.bend);
+
+const goesOn = (bend: Bend | undefined): bend is Bend => bend?.type === "hold" || bend?.type === "release";
+
+/** The tied note with a bend that starts where an edit has led the one before it; without one when that is bent no more. */
+function bentAsLed(
+  note: NoteModel,
+  beat: BeatModel,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { old, oldPlaceOf, changedFrom }: TrackChange,
+): NoteModel {
+  const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
+  const isOldBend = oldPlace && beatAt(old, oldPlace)?.notes.some(({ bend }) => bend === note.bend);
+  if (!note.tiedToPrevious || !goesOn(note.bend) || !isOldBend) return note;
+  const height = heightBefore(bars, place, note);
+  if (height === heightBefore(old, oldPlace, note)) return note;
+  return withField(note, "bend", height > 0 ? bendFrom(height, note.bend) : null);
+}
+
+/** How high a tied note is bent when it begins, in quarter tones. */
+function heightBefore(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): number {
+  const source = tieSource(bars, place, note);
+  if (!source || source.note.bend) return source?.note.bend?.points.at(-1)?.quarterTones ?? 0;
+  return "tiedToPrevious" in source.note ? heightBefore(bars, source.place, source.note) : 0;
+}
+
+/** The bend from another height on: a release still ends where it did, unless that is higher. */
+function bendFrom(height: number, { type, points }: Bend): Bend {
+  const [from = 0, to = 0] = [points[0]?.quarterTones, points.at(-1)?.quarterTones];
+  const end = from === to ? height : Math.min(to, height);
+  const heightAt = (old: number) =>
+    end === height ? height : end + ((height - end) * (old - to)) / (from - to);
+  return {
+    type: end === height ? "hold" : type,
+    points: points.map((point) => ({ ...point, quarterTones: heightAt(point.quarterTones) })),
+  };
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */

@@ -129,6 +129,21 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     "q+hammerPullToNext q@2:5,1:7 h@1:5",
   ],
   [
+    "one to nowhere waits while the next beat is written",
+    "q+hammerPullToNext q@3:5 rh",
+    { ...at(0, 1), string: 2 },
+    setFret(7),
+    "q+hammerPullToNext q@3:5,2:7 rh",
+  ],
+  [
+    "and finds its other note also behind that",
+    "q+slide=shift q@2:7 rh",
+    at(0, 2),
+    setFret(5),
+    "q+slide=shift q@2:7 h@1:5",
+  ],
+  ["or goes", "q+slide=shift q@2:7 rh", { ...at(0, 2), string: 2 }, setFret(5), "q q@2:7 h@2:5"],
+  [
     "a hairpin goes on across a new bar",
     "w+crescendo=crescendo | w+crescendo=crescendo",
     at(0),

@@ -9,20 +9,28 @@ import {
   withField,
 } from "@quavrelle/model";
 import { withSlideOut } from "../techniques.ts";
-import { type Edited, keepBeats, type PlaceInTrack, type TrackChange } from "./track-change.ts";
+import {
+  beatAt,
+  beatsBehind,
+  type Edited,
+  keepBeats,
+  type PlaceInTrack,
+  type TrackChange,
+} from "./track-change.ts";
 
 /*
  * Hammer-ons and slides lead to the next note on their string.
  */
 
 /**
- * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. The very
- * same song when all lead where they did, or to a note that came between.
+ * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. One that
+ * leads nowhere yet waits while the next beat is written, but not longer. The very same song when all lead where they did, or
+ * to a note that came between.
  */
 export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
   keepBeats(before, edited, LINK_REACH_BARS, (beat, place, bars, change) =>
     mapList(beat, "notes", (note) =>
-      isLinked(note) && hasLostTarget(note, beat, place, bars, change) ? withoutLink(note) : note,
+      isLinked(note) && isOver(note, beat, place, bars, change) ? withoutLink(note) : note,
     ),
   );
 
@@ -34,20 +42,34 @@ function withoutLink(note: NoteModel): NoteModel {
   return withField(unslid, "hammerPullToNext", null);
 }
 
-/** Whether the link led to a note to which it leads no more. */
-function hasLostTarget(
+/** Whether the link led to a note to which it leads no more, or waits for one behind which the music already goes on. */
+function isOver(
   { string }: NoteModel,
   beat: BeatModel,
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  { old, arrived, oldPlaceOf, changedFrom }: TrackChange,
+  change: TrackChange,
 ): boolean {
+  const { old, arrived, oldPlaceOf, changedFrom } = change;
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
-  const oldTarget = oldPlace && nextOnString(old, oldPlace, string);
-  // Imported songs may hold links that lead nowhere.
-  if (!oldTarget) return false;
-  const now = nextOnString(bars, place, string);
-  return now !== oldTarget && !(now && arrived.has(now));
+  if (!oldPlace) return false;
+  const oldTarget = nextOnString(old, oldPlace, string);
+  const target = nextOnString(bars, place, string);
+  // Imported songs may hold links that lead nowhere: they stay until somebody writes right behind them.
+  if (!oldTarget) return !target && isSecondWritten(place, bars, change);
+  return target !== oldTarget && !(target && arrived.has(target));
+}
+
+/** Whether the edit brought notes into the second beat with notes behind the place. */
+function isSecondWritten(
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { old, arrived, changedFrom }: TrackChange,
+): boolean {
+  const [, second] = [...beatsBehind(bars, place)].filter(({ beat }) => beat.notes.length > 0);
+  if (!second || !arrived.has(second.beat)) return false;
+  const oldPlace = changedFrom(second.place);
+  return !(oldPlace && beatAt(old, oldPlace)?.notes.length);
 }
 
 /** The next note on the string, and its beat; null when the voice is silent before. */
