@@ -183,6 +183,21 @@ test("each change is engraved once, and the reading position survives edits but 
   expect(container().scrollTop).toBe(0);
 });
 
+test("wrong bars are marked where the reader is", async () => {
+  show({ song: bars(200, "q q q") });
+  const count = () => host.querySelectorAll(".bar-fill-mark").length;
+  expect(count()).toBeGreaterThan(10);
+  expect(count()).toBeLessThan(150);
+  container().scrollTop = 1e6;
+  const isMarked = () =>
+    [...host.querySelectorAll(".bar-fill-mark")].some((mark) => {
+      const { top, bottom } = container().getBoundingClientRect();
+      const place = mark.getBoundingClientRect();
+      return place.top > top && place.bottom < bottom;
+    });
+  await expect.poll(isMarked).toBe(true);
+});
+
 test("marks stand on the score before the next frame", () => {
   const plain = song("w | q | w | w");
   const model: SongModel = { ...plain, tracks: [{ ...plain.tracks[0]!, systemBreaks: [2] }] };

@@ -15,6 +15,7 @@ import {
   type SongModel,
   sameAddress,
 } from "@quavrelle/model";
+import type { Rect } from "@quavrelle/paint";
 import {
   createTabsSequenceVisual,
   fretBufferAnchor,
@@ -141,7 +142,7 @@ export function TabsRenderer(props: TabsRendererProps) {
   const host = useRef<HTMLDivElement>(null);
   const playbackCursor = useRef<HTMLDivElement>(null);
   // As engraved: after an edit the song in the properties is a moment ahead.
-  const { view, ...engraved } = useTabView(host, props);
+  const { view, nearby, ...engraved } = useTabView(host, props);
   const { song, document, isFailed } = engraved;
   useScoreView(view, playbackCursor, engraved);
   const handlers = useScorePointer(view, props);
@@ -155,9 +156,10 @@ export function TabsRenderer(props: TabsRendererProps) {
         selection,
         showBarFillMarks,
         showSystemBreakMarks,
+        area: nearby,
         describeDelta: (deltaTicks) => formatBarFillDeltaBadge(translator, deltaTicks),
       }),
-    [document, song, selection, showBarFillMarks, showSystemBreakMarks, translator],
+    [document, song, selection, showBarFillMarks, showSystemBreakMarks, nearby, translator],
   );
 
   return (
@@ -182,16 +184,18 @@ export function TabsRenderer(props: TabsRendererProps) {
 }
 
 /**
- * Keeps a view of the song in the host element. Gives the view once it stands, and the song that it shows with its
- * engraved document, which is a new one after every engraving. All of it happens before the browser paints.
+ * Keeps a view of the song in the host element. Gives the view once it stands, what of it lies near the viewport, and the
+ * song that it shows with its engraved document, which is a new one after every engraving. All of it happens before the
+ * browser paints.
  */
 function useTabView(
   host: RefObject<HTMLElement | null>,
   props: TabsRendererProps,
-): EngravedSong & { readonly view: TabView | null } {
+): EngravedSong & { readonly view: TabView | null; readonly nearby: Rect } {
   const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
   const [view, setView] = useState<TabView | null>(null);
   const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null, isFailed: false });
+  const [nearby, setNearby] = useState<Rect>({ x: 0, y: 0, width: 0, height: 0 });
   const shown = useRef<ShownSong | null>(null);
 
   const focus = useEffectEvent(() => props.selection.focus);
@@ -205,6 +209,7 @@ function useTabView(
         setEngraved({ song: shown.current!.song, document, isFailed });
         tellUnsupported(created.unsupported);
       },
+      onNearby: setNearby,
       keepInView: () => focus(),
     });
     setView(created);
@@ -235,7 +240,7 @@ function useTabView(
     return () => observer.disconnect();
   }, [view, host]);
 
-  return { view, ...engraved };
+  return { view, nearby, ...engraved };
 }
 
 /** A song, and how it is drawn; null before the first engraving and where that failed. */

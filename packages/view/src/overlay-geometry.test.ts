@@ -24,6 +24,7 @@ function marksOf(
     selection: { anchor, focus },
     showBarFillMarks: true,
     showSystemBreakMarks: true,
+    area: { x: 0, y: 0, ...document.documentSize },
     describeDelta,
   });
   return { ...marks, document };
@@ -153,7 +154,8 @@ test("system breaks are marked at the end of the bar before them", () => {
 
 test("without a document there are no marks", () => {
   const model = song("w");
-  const input = { song: model, selection: collapseTo(at(0)), describeDelta: String };
+  const area = { x: 0, y: 0, width: 700, height: 500 };
+  const input = { song: model, selection: collapseTo(at(0)), area, describeDelta: String };
   const switches = { showBarFillMarks: true, showSystemBreakMarks: true };
   expect(tabsOverlayGeometry(null, { ...input, ...switches }).cursor).toBeNull();
 });

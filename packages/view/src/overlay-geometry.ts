@@ -52,6 +52,8 @@ interface OverlayInput {
   readonly selection: Selection;
   readonly showBarFillMarks: boolean;
   readonly showSystemBreakMarks: boolean;
+  /** Only here are wrong bars marked: finding room for their labels takes longer than all else. */
+  readonly area: Rect;
   /** Words for how much a voice lacks or has too much. */
   readonly describeDelta: (deltaTicks: number) => string;
 }
@@ -61,7 +63,7 @@ const EMPTY: TabsOverlayGeometry = { cursor: null, range: [], barFill: [], syste
 /** All marks that the editor lays over the score; none without a document. */
 export function tabsOverlayGeometry(
   document: EngravedDocument | null,
-  { song, selection, showBarFillMarks, showSystemBreakMarks, describeDelta }: OverlayInput,
+  { song, selection, showBarFillMarks, showSystemBreakMarks, area, describeDelta }: OverlayInput,
 ): TabsOverlayGeometry {
   if (!document) return EMPTY;
   const { focus } = selection;
@@ -70,7 +72,7 @@ export function tabsOverlayGeometry(
     cursor: cursorGeometryOf(document, focus) ?? emptyVoiceCursorOf(document, placements, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
-      ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), describeDelta)
+      ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), area, describeDelta)
       : [],
     systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, placements, song) : [],
   };
@@ -192,6 +194,7 @@ function barFillMarksOf(
   document: EngravedDocument,
   placements: BarPlacements,
   entries: readonly BarFillEntry[],
+  area: Rect,
   describeDelta: OverlayInput["describeDelta"],
 ): readonly BarFillMark[] {
   const marks = new Map<string, readonly BarFillEntry[]>();
@@ -207,6 +210,7 @@ function barFillMarksOf(
     if (!placement || !span) return [];
     const { x, end } = placement.bar;
     const rect = { x, y: span.top, width: end - x, height: span.height };
+    if (!isTouching(rect, area)) return [];
     const labelOf = (describe: (deltaTicks: number) => string) =>
       voices
         .map(
@@ -228,6 +232,9 @@ function barFillMarksOf(
     return [{ rect: toOverlayRect(rect), status, label, badge: badge && toOverlayRect(badge) }];
   });
 }
+
+const isTouching = (a: Rect, b: Rect): boolean =>
+  a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height;
 
 /** The same as a part of a whole note, where there is no room for words: "−1/8". */
 function deltaFraction(deltaTicks: number): string {

@@ -8,7 +8,7 @@ import {
   engrave,
   type UnsupportedItem,
 } from "@quavrelle/engrave";
-import type { CursorPosition, SongModel } from "@quavrelle/model";
+import { type CursorPosition, isSameValue, type SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
@@ -39,6 +39,8 @@ export interface TabViewOptions {
   readonly cacheBudgetBytes?: number;
   /** Called after every engraving, when the new document is on show, or nothing where there is none. */
   readonly onEngraved?: () => void;
+  /** Called when scrolling, or another size, brings other parts of the document near the viewport. */
+  readonly onNearby?: (area: Rect) => void;
   /** The place that stays in view whenever the music is laid out anew, unless it was out of view before. */
   readonly keepInView?: () => EngravedAddress;
 }
@@ -55,6 +57,7 @@ export class TabView {
   readonly #cache: TileCache<ImageBitmap>;
   readonly #tileHeight: number;
   readonly #onEngraved: (() => void) | undefined;
+  readonly #onNearby: ((area: Rect) => void) | undefined;
   readonly #keepInView: (() => EngravedAddress) | undefined;
   readonly #resizes: ResizeObserver;
   readonly #stopWatchingRatio: () => void;
@@ -68,6 +71,7 @@ export class TabView {
   #startsAtTop = false;
   #paintedRatio = 0;
   #lastPaint: TilePaintReport | null = null;
+  #nearby: Rect | null = null;
   #isDestroyed = false;
 
   constructor(options: TabViewOptions) {
@@ -77,6 +81,7 @@ export class TabView {
     this.#theme = theme ?? resolvePaintTheme(host);
     this.#tileHeight = tileHeight;
     this.#onEngraved = options.onEngraved;
+    this.#onNearby = options.onNearby;
     this.#keepInView = options.keepInView;
     this.#cache = new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
     this.container.addEventListener("scroll", this.#repaint, { passive: true });
@@ -264,6 +269,7 @@ export class TabView {
     target.clearRect(0, 0, this.canvas.width, this.canvas.height);
     if (!this.document) return;
     const { viewportWidth: width, viewportHeight: height, scrollLeft, scrollTop } = this.#surface;
+    this.#tellNearby({ x: scrollLeft, y: scrollTop, width, height });
     try {
       this.#lastPaint = paintDocumentTiled({
         document: this.document,
@@ -283,6 +289,15 @@ export class TabView {
       this.#fail(error);
     }
   };
+
+  /** What lies up to a viewport away, in steps of one: so it is told once in so much scrolling. */
+  #tellNearby({ x, y, width, height }: Rect): void {
+    const startOf = (offset: number, size: number) => (Math.floor(offset / Math.max(1, size)) - 1) * size;
+    const area = { x: startOf(x, width), y: startOf(y, height), width: 4 * width, height: 4 * height };
+    if (isSameValue(area, this.#nearby)) return;
+    this.#nearby = area;
+    this.#onNearby?.(area);
+  }
 
   /** Leaves an empty page until the song has changed. */
   #fail(error: unknown): void {
