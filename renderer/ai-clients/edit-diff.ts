@@ -242,6 +242,7 @@ const FIELD_NAMES: Readonly<Record<string, MessageKey>> = {
   barLineLeft: "command.barLine",
   barLineRight: "command.barLine",
   tuningName: "command.setTuning",
+  chosenDynamics: "diff.field.dynamics",
   position: "diff.field.offset",
   quarterTones: "diff.field.value",
 };

@@ -187,7 +187,7 @@ const describeBeat = ({ computedBeamDirection: _, ...beat }: BeatModel, track: T
   dots: beat.dots ?? 0,
   tuplet: beat.tuplet ?? null,
   isRest: beat.isRest ?? false,
-  dynamics: beat.dynamics ?? null,
+  dynamics: beat.chosenDynamics ?? beat.dynamics ?? null,
   text: beat.text ?? null,
   chord: beat.chord?.name ?? null,
   notes: beat.notes.map((note) => describeNote(note, track)),

@@ -42,6 +42,7 @@ import {
 } from "@quavrelle/model";
 import {
   asDeed,
+  asSetting,
   type CurveTarget,
   changeFocusedBeat,
   copyOfCurve,
@@ -277,14 +278,26 @@ export const toggleSlashed = toggleBeatFlag("slashed", "command.slashed");
 /** Levels tried one after the other on the same beats make one step of the history. */
 export const setDynamics =
   (level: Dynamics): EditCommand =>
-  (state) =>
-    changeDynamics(state, () => level, `dynamics:${JSON.stringify(normalizeRange(state.selection))}`);
+  (state) => {
+    const coalesceKey = `dynamics:${JSON.stringify(normalizeRange(state.selection))}`;
+    const were = beatsInRange(state.model, state.selection).map((address) => levelAt(state.model, address));
+    return asSetting(
+      state,
+      changeDynamics(state, () => level, coalesceKey),
+      "dynamics",
+      level,
+      were,
+    );
+  };
 
 /** One level louder (1) or softer (−1), each beat from its own. */
 export const cycleDynamics =
   (step: 1 | -1): EditCommand =>
-  (state) =>
-    changeDynamics(state, (level) => DYNAMICS[clampIndex(DYNAMICS.indexOf(level) + step, DYNAMICS.length)]!);
+  (state) => {
+    const changed = (level: Dynamics) =>
+      DYNAMICS[clampIndex(DYNAMICS.indexOf(level) + step, DYNAMICS.length)]!;
+    return asDeed(state, changeDynamics(state, changed), { louder: step }, { louder: -step });
+  };
 
 /** A beat names *f* only where its voice would go with a softer or louder one. */
 function changeDynamics(
@@ -298,9 +311,8 @@ function changeDynamics(
   );
   const result = forEachBeatInRange(state, "command.dynamics", (beat) => {
     const level = change(levels.get(beat)!);
-    if (beat.isRest ? levels.get(beat) === level : beat.dynamics === level) return beat;
-    const changed = withField(beat, "dynamics", level === "f" ? null : level);
-    return beat.isRest ? withChosenLevel(changed) : changed;
+    if (beat.isRest) return level === levels.get(beat) ? beat : withField(beat, "chosenDynamics", level);
+    return beat.dynamics === level ? beat : withField(beat, "dynamics", level === "f" ? null : level);
   });
   const model = result?.model ?? state.model;
   const unheard = addresses.find((address) => {
@@ -314,23 +326,8 @@ function changeDynamics(
 /** How loud the beat is written, also where an earlier one says so; at a rest how loud the next note there gets. */
 export function levelAt(model: SongModel, address: BeatAddress): Dynamics {
   const beat = getBeat(model, address);
-  if (beat?.isRest && hasChosenLevel(beat)) return beat.dynamics ?? "f";
-  return (beat?.isRest && dynamicsOfNewNote(model, address)) || dynamicsAt(model, address);
-}
-
-/**
- * Whether the user chose the level of the rest. Most rests have theirs from a file, or from a note that is gone: the next
- * note doesn't go by that.
- */
-export const hasChosenLevel = (rest: BeatModel): boolean => chosenLevels.has(rest.notes);
-
-/** By their lists of no notes, which rests keep when they get another length. */
-const chosenLevels = new WeakSet<BeatModel["notes"]>();
-
-function withChosenLevel(rest: BeatModel): BeatModel {
-  const chosen = { ...rest, notes: [] };
-  chosenLevels.add(chosen.notes);
-  return chosen;
+  const ofNewNote = beat?.isRest && (beat.chosenDynamics ?? dynamicsOfNewNote(model, address));
+  return ofNewNote || dynamicsAt(model, address);
 }
 
 /** Does nothing when the cursor stands on no beat. */

@@ -33,7 +33,9 @@ export const clearBeats = (): EditCommand => (state) => {
     state.model,
   );
   const result = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
-  return asDeed(state, result, "cut", { writes: extractBeats(state.model, state.selection) });
+  // As pasting reads them: that takes it back.
+  const copied = result && parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
+  return asDeed(state, result, "cut", { writes: copied });
 };
 
 /**

@@ -34,7 +34,7 @@ import {
   updateVoice,
   withField,
 } from "@quavrelle/model";
-import { asRest, deleteSilentVoice, hasChosenLevel, withLength } from "./beats.ts";
+import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
@@ -73,9 +73,12 @@ export const setFret =
     return asDeed(state, result, { fret }, present && { fret: present.fret });
   };
 
-/** The rest in the dynamics that its first note gets. */
-const asLoudAsBefore = (song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel =>
-  hasChosenLevel(rest) ? rest : withField(rest, "dynamics", dynamicsOfNewNote(song, address));
+/** The rest in the dynamics that its first note gets: those that were chosen there, or as loud as the last one. */
+function asLoudAsBefore(song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel {
+  const { chosenDynamics = dynamicsOfNewNote(song, address) } = rest;
+  const level = chosenDynamics === "f" ? null : chosenDynamics;
+  return withField(withField(rest, "chosenDynamics", null), "dynamics", level);
+}
 
 function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   const index = beat.notes.findIndex((note) => note.string === string);

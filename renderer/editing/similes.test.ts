@@ -44,7 +44,7 @@ test.each<[string, string, number, EditCommand, string]>([
   ["the mark taken away", `w@1:1 | ${one} | ${one}`, 1, setSimileMark(null), "w@1:1 | rw | w@1:1"],
   ["the mark deleted", `w@1:1 | ${one} | ${one}`, 1, deleteNote(), "w@1:1 | rw | w@1:1"],
   ["the mark cut", `w@1:1 | ${one} | ${one}`, 1, clearBeats(), "w@1:1 | rw | w@1:1"],
-  ["other dynamics", `w | ${one}`, 1, setDynamics("p"), `w | ${one}+dynamics=p`],
+  ["other dynamics", `w | ${one}`, 1, setDynamics("p"), `w | ${one}+chosenDynamics=p`],
   [
     "beats pushed into it",
     `h@1:1 h@1:2 | ${one} | ${one} | rw`,

@@ -1,4 +1,4 @@
-import { type Dynamics, dynamicsAt, mapBeats, mapList, type SongModel } from "@quavrelle/model";
+import { type Dynamics, dynamicsAt, mapBeats, mapList, type SongModel, withField } from "@quavrelle/model";
 
 /*
  * In a song, a voice that has named no level yet goes with the one that leads it. In a file every beat names its own.
@@ -17,8 +17,8 @@ export const withFileLevels = (song: SongModel): SongModel =>
       (track) =>
         mapList(track, "bars", (bar) =>
           mapBeats(bar, (beat) => {
-            const { dynamics, ...plain } = beat;
-            return dynamics === "f" ? plain : beat;
+            const written = withField(beat, "chosenDynamics", null);
+            return written.dynamics === "f" ? withField(written, "dynamics", null) : written;
           }),
         ),
     ),

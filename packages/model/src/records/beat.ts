@@ -11,6 +11,8 @@ export interface BeatModel {
   readonly tuplet?: Tuplet;
   /** Absent: "f", or that of the voice with which its own goes; `dynamicsAt` tells. */
   readonly dynamics?: Dynamics;
+  /** At a rest: how loud the next note that is written there shall be. Its `dynamics` may be those of a note that is gone. */
+  readonly chosenDynamics?: Dynamics;
   /** Free text above the beat. */
   readonly text?: string;
   readonly chord?: Chord;
@@ -60,6 +62,7 @@ const SILENCE: ReadonlySet<string> = new Set([
   "tuplet",
   "isRest",
   "dynamics",
+  "chosenDynamics",
   "timer",
   "beamDirection",
   "computedBeamDirection",

@@ -118,7 +118,7 @@ const guitarBeats: readonly (readonly BeatModel[])[] = [
     ...[3, 5, 7].map((fret) =>
       beat({ duration: "quarter", tuplet: { numerator: 3, denominator: 2 } }, note(1, fret)),
     ),
-    { duration: "quarter", isRest: true, notes: [] },
+    { duration: "quarter", isRest: true, notes: [], chosenDynamics: "pp" },
   ],
   [beat({ duration: "half", dots: 1 }, note(1, 0))],
   [beat({ duration: "whole" }, note(1, 0))],

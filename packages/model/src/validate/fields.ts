@@ -224,7 +224,7 @@ const beat = vitalRecord<BeatModel>({
   chord,
   dots: plain,
   tuplet: vitalRecord<Tuplet>(each(plain, "numerator", "denominator")),
-  dynamics: word(DYNAMICS),
+  ...each(word(DYNAMICS), "dynamics", "chosenDynamics"),
   strum: record<Strum>({
     direction: need(word(STRUM_DIRECTIONS)),
     speed: need(word(STRUM_SPEEDS, "fast")),

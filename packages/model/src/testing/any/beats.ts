@@ -54,6 +54,7 @@ const techniques = {
   dots: oneOf([1, 2] as const),
   tuplet: record<Tuplet>({ numerator: count(2, 13), denominator: count(2, 12) }, {}),
   dynamics: unusual(DYNAMICS, "f"),
+  chosenDynamics: oneOf(DYNAMICS),
   text,
   chord,
   lyrics: fc.array(fc.oneof(text, fc.constant("")), { maxLength: 2 }).map((lines) => [...lines, "la"]),
@@ -101,5 +102,7 @@ export function beatsFor(track: TrackModel): fc.Arbitrary<BeatModel> {
       notes: fc.uniqueArray(note, { selector: placeOf, maxLength: 4 }),
     },
     { ...techniques, grace },
-  ).map((beat) => (beat.notes.length === 0 ? { ...beat, isRest: true } : beat));
+  ).map(({ chosenDynamics: level, ...beat }) =>
+    beat.notes.length > 0 ? beat : { ...beat, isRest: true, ...(level && { chosenDynamics: level }) },
+  );
 }
