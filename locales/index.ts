@@ -10,6 +10,7 @@ export type {
   PluralForms,
   Translation,
 } from "./catalogue.ts";
+export { untitled } from "./untitled.ts";
 
 /** Every language that has a folder here, loaded when somebody speaks it. */
 export const LANGUAGES: { readonly [locale: string]: () => Promise<Language> } = {

@@ -1,4 +1,5 @@
 import type { Messages } from "../catalogue.ts";
+import { untitled } from "../untitled.ts";
 
 export const common = {
   "common.ok": "OK",
@@ -13,7 +14,7 @@ export const common = {
   "common.increase": "Increase",
   "common.decrease": "Decrease",
   "common.chooseKind": "Choose the {label} type",
-  "song.untitled": "Untitled Song",
+  "song.untitled": untitled.en,
   "file.filter.gp": "Tab (.gp)",
   "file.filter.gpOpen": "Tab (.gp / .gpx)",
   "file.filter.midi": "MIDI (.mid)",

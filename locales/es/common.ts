@@ -1,5 +1,6 @@
 import type { Translation } from "../catalogue.ts";
 import type { common as english } from "../en/common.ts";
+import { untitled } from "../untitled.ts";
 
 export const common = {
   "common.ok": "OK",
@@ -14,7 +15,7 @@ export const common = {
   "common.increase": "Aumentar",
   "common.decrease": "Disminuir",
   "common.chooseKind": "Elegir el tipo de {label}",
-  "song.untitled": "Canción sin título",
+  "song.untitled": untitled.es,
   "file.filter.gp": "Tablatura (.gp)",
   "file.filter.gpOpen": "Tablatura (.gp / .gpx)",
   "file.filter.midi": "MIDI (.mid)",

@@ -1,5 +1,6 @@
 import type { Translation } from "../catalogue.ts";
 import type { common as english } from "../en/common.ts";
+import { untitled } from "../untitled.ts";
 
 export const common = {
   "common.ok": "OK",
@@ -14,7 +15,7 @@ export const common = {
   "common.increase": "増やす",
   "common.decrease": "減らす",
   "common.chooseKind": "{label}の種類を選ぶ",
-  "song.untitled": "無題の曲",
+  "song.untitled": untitled.ja,
   "file.filter.gp": "タブ譜 (.gp)",
   "file.filter.gpOpen": "タブ譜 (.gp / .gpx)",
   "file.filter.midi": "MIDI(.mid)",

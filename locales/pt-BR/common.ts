@@ -1,5 +1,6 @@
 import type { Translation } from "../catalogue.ts";
 import type { common as english } from "../en/common.ts";
+import { untitled } from "../untitled.ts";
 
 export const common = {
   "common.ok": "OK",
@@ -14,7 +15,7 @@ export const common = {
   "common.increase": "Aumentar",
   "common.decrease": "Diminuir",
   "common.chooseKind": "Escolher o tipo de {label}",
-  "song.untitled": "Música sem título",
+  "song.untitled": untitled["pt-BR"],
   "file.filter.gp": "Tablatura (.gp)",
   "file.filter.gpOpen": "Tablatura (.gp / .gpx)",
   "file.filter.midi": "MIDI (.mid)",

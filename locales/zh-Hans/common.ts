@@ -1,5 +1,6 @@
 import type { Translation } from "../catalogue.ts";
 import type { common as english } from "../en/common.ts";
+import { untitled } from "../untitled.ts";
 
 export const common = {
   "common.ok": "确定",
@@ -14,7 +15,7 @@ export const common = {
   "common.increase": "增加",
   "common.decrease": "减少",
   "common.chooseKind": "选择 {label} 的类型",
-  "song.untitled": "未命名乐曲",
+  "song.untitled": untitled["zh-Hans"],
   "file.filter.gp": "六线谱 (.gp)",
   "file.filter.gpOpen": "六线谱 (.gp / .gpx)",
   "file.filter.midi": "MIDI(.mid)",

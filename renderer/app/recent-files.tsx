@@ -1,5 +1,5 @@
 import { type RecentFile, shortPath } from "@quavrelle/bridge";
-import type { Translator } from "@quavrelle/i18n";
+import { isUntitled, type Translator } from "@quavrelle/i18n";
 import { useEffect, useId, useRef, useState } from "react";
 import { IconFileMusic, isComposing, PickGlyph, Tooltip } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
@@ -58,7 +58,7 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
   const [index, setIndex] = useState(0);
   const last = files.length - 1;
   const selected = Math.min(index, last);
-  const named = files.map((file) => ({ ...file, ...namesOf(file, t("song.untitled")) }));
+  const named = files.map((file) => ({ ...file, ...namesOf(file) }));
 
   /** Whether the key meant the list. */
   const answer = (key: string): boolean => {
@@ -138,9 +138,9 @@ function RecentList({ files, onOpen, isDialogOpen }: RecentListProps) {
 }
 
 /** What tells a file from others: its song's title or, while the song has none of its own, the file's name. */
-function namesOf({ path, title }: RecentFile, untitled: string) {
+function namesOf({ path, title }: RecentFile) {
   const [, folder, fileName] = /^(.*[\\/])?(.*)$/s.exec(shortPath(path))!;
-  const hasTitle = title.trim() !== "" && title !== untitled;
+  const hasTitle = title.trim() !== "" && !isUntitled(title);
   return { name: hasTitle ? title : fileName!.replace(/\.\w+$/, ""), folder, fileName };
 }
 

@@ -62,9 +62,8 @@ test("what came before the screen could answer is answered then, in its order an
   await vi.waitFor(() => expect(selected()).toBe("c"));
 });
 
-test("a song without a title of its own goes by its file's name", () => {
-  const untitled = { title: "Untitled Song", openedAt: "" };
-  show(screen({ recentFiles: [{ ...untitled, path: "/songs/Low Tide.quavrelle" }] }));
+test.each(["Untitled Song", "Canción sin título"])("a song “%s” goes by its file's name", (title) => {
+  show(screen({ recentFiles: [{ title, openedAt: "", path: "/songs/Low Tide.quavrelle" }] }));
   expect(selected()).toBe("Low Tide");
 });
 

@@ -1,5 +1,5 @@
 export type { DesktopTexts, MessageKey } from "@quavrelle/locales";
-export { hasTexts, loadLanguage } from "./languages.ts";
+export { hasTexts, isUntitled, loadLanguage } from "./languages.ts";
 export {
   isLocale,
   isLocalePreference,

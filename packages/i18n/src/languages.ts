@@ -1,4 +1,4 @@
-import { type Catalogue, type DesktopTexts, LANGUAGES } from "@quavrelle/locales";
+import { type Catalogue, type DesktopTexts, LANGUAGES, untitled } from "@quavrelle/locales";
 import type { Locale } from "./locale.ts";
 
 const loaded = new Map<Locale, Catalogue>();
@@ -17,6 +17,9 @@ export async function loadLanguage(locale: Locale): Promise<DesktopTexts> {
 
 /** Whether there are texts in the language. */
 export const hasTexts = (locale: Locale): boolean => Object.hasOwn(LANGUAGES, locale);
+
+/** Whether a song's title only says, in whatever language, that it has none. */
+export const isUntitled = (title: string): boolean => Object.values(untitled).includes(title);
 
 /** Undefined until it has been loaded. */
 export const catalogueOf = (locale: Locale): Catalogue | undefined => loaded.get(locale);
