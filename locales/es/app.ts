@@ -24,7 +24,7 @@ export const app = {
   "app.toolbar.toggleInspector": "Mostrar/ocultar el inspector",
   "app.error.banner": "Error: {detail}",
   "app.error.saveFailed": "No se pudo guardar: {detail}",
-  "app.error.autosaveFailed": "Falló el guardado automático: {detail}",
+  "app.error.autosaveFailed": "No se pudo guardar automáticamente: {detail}",
   "app.error.sampleNotFound": "No se encontró la partitura de ejemplo: {id}",
   "app.error.sampleLoadFailed": "No se pudo cargar la partitura de ejemplo: {detail}",
   "app.error.drawFailed":
@@ -64,7 +64,7 @@ export const app = {
   "app.confirm.exporting.close": "Cerrar ahora",
   "app.confirm.deleteTrack.title": "Eliminar pista",
   "app.confirm.deleteTrack.message": "¿Eliminar la pista “{name}”?",
-  "app.confirm.deleteTrack.staves": "¿Eliminar «{name}» con todos sus pentagramas?",
+  "app.confirm.deleteTrack.staves": "¿Eliminar “{name}” con todos sus pentagramas?",
   "app.crash.title": "Quavrelle encontró un problema",
   "app.crash.body":
     "No se pudo mostrar la pantalla por un error inesperado. Si se escribió un guardado automático, puedes restaurar los cambios sin guardar desde la pantalla de bienvenida.",

@@ -22,7 +22,7 @@ export const desktop = {
   lostDetail:
     "Se ha renombrado o eliminado, o su unidad no está conectada. Elige otro lugar para el archivo.",
   notAFile: "“{name}” no es un archivo.",
-  noSong: "«{name}» no es una canción que Quavrelle pueda abrir.",
+  noSong: "“{name}” no es una canción que Quavrelle pueda abrir.",
   songFiles: "Abre archivos .quavrelle, .gp y .gpx.",
   diskFull: "El disco está lleno.",
   notAllowed: "El sistema no lo permite para “{name}”.",
