@@ -75,6 +75,17 @@ test.each<[string, Partial<CheckParts>, number[], Partial<Awaited<ReturnType<typ
   expect(await check(given, ...answers)).toMatchObject(expected);
 });
 
+test.each([
+  ["a network that answers nobody", () => fetch("http://127.0.0.1:47"), "The internet cannot be reached."],
+  ["an address that is none", () => fetch("nonsense"), "Failed to parse URL"],
+  ["a fault of ours", () => Promise.reject(new TypeError("x is null")), "x is null"],
+])("a check that fails says why: %s", async (_, fail, words) => {
+  const details: (string | undefined)[] = [];
+  const message = async ({ detail }: { detail?: string }) => details.push(detail);
+  await check({ check: fail as never, message });
+  expect(details).toEqual([expect.stringContaining(words)]);
+});
+
 test("checks merge, but the user's own check follows an automatic one", async () => {
   const ends: ((outcome: CheckOutcome) => void)[] = [];
   const run = vi.fn((_: boolean) => new Promise<CheckOutcome>((resolve) => void ends.push(resolve)));

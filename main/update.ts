@@ -86,10 +86,11 @@ export const runUpdateCheck = async (parts: CheckParts): Promise<CheckOutcome> =
   };
   const fail = async (error: unknown, tellUser: boolean): Promise<CheckOutcome> => {
     parts.reportError("[update] check failed", error);
-    // That is what `fetch` throws when it reaches nobody.
-    const isOffline = error instanceof TypeError;
     if (tellUser)
-      await inform(t("update.failed"), isOffline ? t("update.failed.detail") : (error as Error).message);
+      await inform(
+        t("update.failed"),
+        isOffline(error) ? t("update.failed.detail") : (error as Error).message,
+      );
     return "failed";
   };
 
@@ -131,6 +132,10 @@ export const runUpdateCheck = async (parts: CheckParts): Promise<CheckOutcome> =
   parts.quitAndInstall();
   return "installing";
 };
+
+/** Whether `fetch` has reached nobody: it then names what the network said. Other errors of this kind are faults of ours. */
+const isOffline = (error: unknown): boolean =>
+  error instanceof TypeError && error.cause instanceof Error && !(error.cause instanceof TypeError);
 
 /**
  * Compares version texts such as "1.10.0" and "1.9.2" number by number. A text after "-" marks a

@@ -77,6 +77,7 @@ test.each([
     () => clientFor("1.2.0", "1.2.0", "http://example.com/file"),
     "Not a safe address",
   ],
+  ["an address that is none", () => clientFor("1.2.0", "1.2.0", "/file"), "Not a safe address: /file"],
 ])("%s is refused", async (_, client, reason) => {
   const refused = client();
   await refused.check();

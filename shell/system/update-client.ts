@@ -38,7 +38,8 @@ export const createUpdateClient = (
   let startsAgain = false;
 
   const get = async (url: string) => {
-    if (new URL(url).protocol !== "https:") throw new Error(`Not a safe address: ${url}`);
+    if (!URL.canParse(url) || new URL(url).protocol !== "https:")
+      throw new Error(`Not a safe address: ${url}`);
     const response = await request(url);
     if (!response.ok) throw new Error(`${url} answered ${response.status}.`);
     return response;
