@@ -52,4 +52,4 @@ const launcher = join(target, isWindows ? "Quavrelle.cmd" : "quavrelle");
 writeFileSync(launcher, isWindows ? windowsLauncher : unixLauncher);
 chmodSync(launcher, 0o755);
 writeFileSync(join(target, "THIRD-PARTY-LICENSES.txt"), licences);
-console.log(`${basename(target)} stands in dist/`);
+console.log(`dist/${basename(target)} is ready. Start ${basename(launcher)} in it.`);

@@ -32,7 +32,7 @@ export const forUser = async <Result>(path: string, task: () => Promise<Result>)
   } catch (error) {
     const text = refusals[(error as NodeJS.ErrnoException | null)?.code ?? ""];
     if (!text) throw error;
-    console.error(`[files] the system refused ${path}:`, error);
+    console.error(`[files] the system refused: ${(error as Error).message}`);
     throw new Error(
       mainTexts()[text].replace("{name}", () => basename(path)),
       { cause: error },

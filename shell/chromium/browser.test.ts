@@ -7,6 +7,12 @@ import { launchBrowser } from "./browser.ts";
 test.each([
   ["a mistyped name", "/nowhere/chromium", ":0", "There is no browser “/nowhere/chromium”"],
   ["a display that nobody serves", "/usr/bin/false", ":4242", "The display “:4242” can't be reached"],
+  [
+    "no display",
+    "/usr/bin/false",
+    "",
+    process.platform === "linux" ? "There is no display" : "did not start",
+  ],
   ["a program that ends at once", "/usr/bin/false", "elsewhere:0", "/usr/bin/false did not start"],
 ])("the cause of a failed start is named: %s", { tags: ["unix"] }, async (_, named, display, message) => {
   const profile = mkdtempSync(join(tmpdir(), "browser-"));

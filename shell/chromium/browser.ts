@@ -121,8 +121,8 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     await ended;
     if (!isThere)
       throw new Error(`There is no browser “${executable}”. QUAVRELLE_BROWSER must name a program.`);
-    const display = !hidden && (await unreachableDisplay());
-    if (display) throw new Error(`The display “${display}” can't be reached.`);
+    const fault = !hidden && (await faultOfDisplay());
+    if (fault) throw new Error(fault);
     throw new Error(`${executable} did not start. QUAVRELLE_BROWSER can name another browser.`);
   });
   const version = Number(/\/(\d+)/.exec(product)?.[1]);
@@ -143,11 +143,13 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
   };
 };
 
-/** The display of this computer on which windows should open, when nothing answers there. */
-const unreachableDisplay = async () => {
+/** Why no window can open: there is no display, or nothing answers on that of this computer. Null when it isn't that. */
+const faultOfDisplay = async () => {
   const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
   const [, number] = /^(?:unix)?:(\d+)/.exec(DISPLAY) ?? [];
-  if (WAYLAND_DISPLAY || !number) return null;
+  if (WAYLAND_DISPLAY) return null;
+  if (!DISPLAY && process.platform === "linux") return "There is no display to open a window on.";
+  if (!number) return null;
   const path = `/tmp/.X11-unix/X${number}`;
   const answers = (address: string) =>
     new Promise<boolean>((resolve) => {
@@ -155,7 +157,8 @@ const unreachableDisplay = async () => {
       socket.once("error", () => resolve(false)).once("connect", () => socket.destroy());
     });
   // Some servers listen under a name alone, without a file.
-  return (await answers(path)) || (await answers(`\0${path}`)) ? null : DISPLAY;
+  const isServed = (await answers(path)) || (await answers(`\0${path}`));
+  return isServed ? null : `The display “${DISPLAY}” can't be reached.`;
 };
 
 /**

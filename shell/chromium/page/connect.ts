@@ -145,7 +145,12 @@ export const connectPage = (
     }
     const call = waiting.get(name as number);
     waiting.delete(name as number);
-    const fail = (message: unknown) => call?.reject(new Error(message as string));
+    const fail = (message: unknown) => {
+      const error = new Error(message as string);
+      // It tells the way through here, and nothing of where it failed.
+      error.stack = `${error}`;
+      call?.reject(error);
+    };
     unpack(parcel).then(kind === "answer" ? call?.resolve : fail, call?.reject);
   };
   const hello: PageMessage = ["hello", isFrame ? "frame" : "document"];
