@@ -390,7 +390,7 @@ export const appTools: readonly WindowToolEntry[] = [
     title: "Replace the whole song",
     description:
       "Replaces the entire song and discards the undo history, so confirm: true is required. A model with validation " +
-      "errors is refused and the errors are returned. For partial changes the individual tools are safer, and they " +
+      "errors is refused and the errors are returned, and so is one made from an old copy, when others have changed the song since you read song://current. For partial changes the individual tools are safer, and they " +
       "can be undone. What they cannot do is done here: change the value of a note that is there, take notes away, " +
       "write dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it. " +
       songNames,

@@ -30,6 +30,8 @@ const EXPECTED: {
 const NAMED_IN_PASSING: readonly (readonly [text: MessageKey, named: MessageKey])[] = [
   ["dialog.about.licensesHint", "menu.help"],
   ["dialog.about.licensesHint", "dialog.licenses.title"],
+  ["dialog.mcp.oldExtensionDetail", "dialog.settings.title"],
+  ["dialog.mcp.oldExtensionDetail", "dialog.settings.tab.integration"],
   ["dialog.settings.audioBufferHint", "dialog.settings.audioBuffer.standard"],
   ["panel.capture.reject.inputOff", "dialog.settings.title"],
   ["panel.capture.reject.inputOff", "dialog.settings.tab.audio"],
