@@ -161,6 +161,16 @@ test("notes become a run of grace notes, the last one first", () => {
   expect(both.model).toEqual(withGrace("rq rq h", group(third, low), 0, 2));
 });
 
+test("a flam that made its bar too long leaves no rest", () => {
+  const result = edited(song("drums: q e@1 q@1 h | w"), { ...at(0, 1), string: 0 }, toggleGrace())!;
+  const { grace, ...stroke } = beats(result.model)[1]!;
+  expect(grace?.notes).toEqual([{ articulation: 1 }]);
+  expect([beats(result.model)[0], stroke, ...beats(result.model).slice(2)]).toEqual(
+    beats(song("drums: q q@1 h")),
+  );
+  expect(result.selection.focus).toEqual({ ...at(0, 1), string: 0, isGrace: true });
+});
+
 test.each([
   ["a chord", "q@1:0,2:5 h"],
   ["a rest", "rq h"],

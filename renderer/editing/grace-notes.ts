@@ -1,6 +1,7 @@
 import {
   type BeatAddress,
   type Bend,
+  barCapacities,
   beatDurationTicks,
   type CommandResult,
   type CursorPosition,
@@ -33,8 +34,12 @@ import {
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
+  selectionAfter,
+  TICK_TOLERANCE,
   toMainBeat,
   updateBeat,
+  voiceAt,
+  voiceTotalTicks,
   withField,
   withGraceStepNotes,
   withGraceStepPrepended,
@@ -112,7 +117,7 @@ export const toggleGrace = (): EditCommand => (state) =>
 
 /**
  * Makes a single note the first grace note of the next one, and the cursor goes with it. Its time stays a rest, so that
- * nothing else moves.
+ * nothing else moves, but for a bar that was too long by it.
  */
 export const convertBeatToGrace = (): EditCommand => (state) => {
   const { model, selection } = state;
@@ -131,13 +136,27 @@ export const convertBeatToGrace = (): EditCommand => (state) => {
       ? withGraceStepPrepended(grace, notes)
       : { type: "beforeBeat", duration: graceDurationOf(beat.duration), notes },
   );
-  const result = {
-    model: updateBeat(received, focus, asRest),
-    selection: collapseTo(graceAt({ ...next, string: note.string ?? focus.string }, 0)),
-    label: "command.convertToGrace",
-  } as const;
+  const label = "command.convertToGrace";
+  const led = graceAt({ ...next, string: note.string ?? focus.string }, 0);
+  const converted: CommandResult = { model: received, selection: collapseTo(led), label };
+  const result = isTooMuch(model, focus)
+    ? withoutBeat(converted, focus)
+    : { ...converted, model: updateBeat(received, focus, asRest) };
   return asDeed(state, result, "beatToGrace", "graceToBeat");
 };
+
+/** Whether the bar would be full without the beat. */
+function isTooMuch(model: SongModel, address: BeatAddress): boolean {
+  const capacity = barCapacities(model)[address.barIndex] ?? Number.POSITIVE_INFINITY;
+  const beat = getBeat(model, address)!;
+  const others = voiceTotalTicks(voiceAt(model, address)!) - beatDurationTicks(beat);
+  return !beat.tuplet && others >= capacity - TICK_TOLERANCE;
+}
+
+function withoutBeat(result: CommandResult, address: BeatAddress): CommandResult {
+  const removed = spliceBeats(result, address, 1, []);
+  return { ...removed, selection: selectionAfter([removed.change!], result.selection) };
+}
 
 /**
  * The beat behind a note: behind rests one that has grace notes already, as they left them when they became that. So the
