@@ -58,6 +58,8 @@ test.each([
   ["rw", [applyInputStep, "longer"], "rh rh", "h rh"],
   ["e re q h", [applyInputStep, "longer"], "e re q h", "e e q h"],
   ["e re q h", [applyInputDuration, "half"], "e re q h", "e e q h"],
+  ["3(re re re) rq rh", [applyInputDuration, "half"], "rh rh", "h rh"],
+  ["3(e re re) h.", [applyInputDuration, "half"], "3(e re re) h.", "3(e e re) h."],
 ] as const)(
   "a key for another length at a rest is for the next note, and the rest goes along: %s",
   (before, [key, to], rest, note) => {

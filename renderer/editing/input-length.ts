@@ -2,6 +2,7 @@ import {
   barFillMeter,
   beatDurationTicks,
   beatsInRange,
+  type CommandResult,
   collapseTo,
   type EditCommand,
   type EditState,
@@ -31,7 +32,7 @@ import { setFret, withMaterializedVoice } from "./notes.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
 import { editResult } from "./steps.ts";
-import { clearTuplets, startTuplet } from "./tuplets.ts";
+import { clearTuplets, fitsTuplet, startTuplet, withoutEmptyTuplet } from "./tuplets.ts";
 
 /*
  * How long the next entered note is: as the user chose, or as the note under the cursor.
@@ -83,15 +84,29 @@ const atNextNoteOr =
   (state) =>
     isAtNextNote(state) ? fitNextNote(state) : keepTime(command)(state);
 
-/** Makes the rest under the cursor as long as the next entered note, unless that would make its bar too long. */
+/**
+ * Makes the rest under the cursor as long as the next entered note, unless that would make its bar too long. A tuplet that
+ * can't hold the length gives way if there are no notes in it.
+ */
 const fitNextNote: EditCommand = (state) => {
   const { duration, dots } = inputLength();
-  const result = keepTime(setRest(duration, dots))(state);
+  const plain = fitsTuplet(state, inputLength()) ? state : withoutEmptyTuplet(state);
+  const result = plain && withChangesOf(plain, keepTime(setRest(duration, dots))(plain));
   const meterOf = ({ model }: EditState) => barFillMeter(model, state.selection.focus)!;
   if (!result || fitPickups(state.model, result.model) !== result.model) return null;
   const { status, deltaTicks } = meterOf(result);
   return status === "over" && deltaTicks > meterOf(state).deltaTicks ? null : result;
 };
+
+/** The result of an edit, or else what was made before it, with what both moved. */
+function withChangesOf(
+  before: EditState | CommandResult,
+  result: CommandResult | null,
+): CommandResult | null {
+  if (!("label" in before)) return result;
+  const beats = [...(before.change?.beats ?? []), ...(result?.change?.beats ?? [])];
+  return { ...(result ?? before), change: { beats } };
+}
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
 export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
@@ -159,11 +174,15 @@ const atCursor =
     return result && { ...result, selection };
   };
 
-/** The length for a note on the rest under the cursor: the wanted one, or as much as there is free time for. */
+/**
+ * The length for a note on the rest under the cursor: the wanted one, or as much as there is free time for. What a tuplet
+ * can't hold gets the length of the rest.
+ */
 function lengthWithin(state: EditState, wanted: WrittenLength): WrittenLength {
-  if (hasRoom(state, wanted)) return wanted;
   const rest = getBeat(state.model, state.selection.focus);
   const own: WrittenLength | undefined = rest && { duration: rest.duration, dots: rest.dots ?? 0 };
+  if (own && !fitsTuplet(state, wanted)) return own;
+  if (hasRoom(state, wanted)) return wanted;
   return exactDurationsForTicks(plainRoom(state))?.[0] ?? own ?? wanted;
 }
 

@@ -1,12 +1,15 @@
 import {
   type BeatModel,
   barCapacities,
+  beatDurationTicks,
   type CommandResult,
   type CursorPosition,
+  collapseTo,
   type EditCommand,
   type EditState,
   getBeat,
   isCollapsed,
+  isPlainRest,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
@@ -18,10 +21,11 @@ import {
   type VoiceModel,
   voiceAt,
   voiceTotalTicks,
+  type WrittenLength,
 } from "@quavrelle/model";
 import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
-import { restsToComplete } from "./rests.ts";
+import { restsLasting, restsToComplete } from "./rests.ts";
 import { asSetting, selectedBeats, spliceBeats } from "./steps.ts";
 
 /*
@@ -50,6 +54,29 @@ export const startTuplet = (numerator: number, value: NoteValue): EditCommand =>
 
 /** Makes plain beats of all tuplets that the selection touches. */
 export const clearTuplets = (): EditCommand => ofLength((state) => changeTuplets(state, null));
+
+/** Whether the tuplet at the cursor has time left for a note of that length; always outside tuplets. */
+export function fitsTuplet({ model, selection: { focus } }: EditState, length: WrittenLength): boolean {
+  const { beats = [] } = voiceAt(model, focus) ?? {};
+  const parts = tupletAt({ beats }, focus.beatIndex).filter((index) => index >= focus.beatIndex);
+  if (parts.length === 0) return true;
+  const note = withLength(beats[focus.beatIndex]!, length.duration, length.dots);
+  const left = voiceTotalTicks({ beats: parts.map((index) => beats[index]!) });
+  return beatDurationTicks(note) <= left + TICK_TOLERANCE;
+}
+
+/** Plain rests in place of the tuplet at the cursor, which goes to the first of them. Null when it holds anything else. */
+export function withoutEmptyTuplet({ model, selection }: EditState): CommandResult | null {
+  const { focus } = selection;
+  const { beats = [] } = voiceAt(model, focus) ?? {};
+  const indexes = tupletAt({ beats }, focus.beatIndex);
+  const parts = indexes.map((index) => beats[index]!);
+  const rests = restsLasting(voiceTotalTicks({ beats: parts }));
+  if (parts.length === 0 || !parts.every(isPlainRest) || !rests) return null;
+  const place = { ...focus, beatIndex: indexes[0]! };
+  const before = { model, selection: collapseTo(place), label: "command.setDuration" } as const;
+  return spliceBeats(before, place, parts.length, rests);
+}
 
 /**
  * The result with the tuplet whole that the place is the last beat of. What the voice gains comes from the rests behind
