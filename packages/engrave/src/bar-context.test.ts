@@ -17,6 +17,7 @@ const masterBar: MasterBarContext = {
   alternateEndings: undefined,
   previousAlternateEndings: undefined,
   nextAlternateEndings: undefined,
+  replacesEnding: false,
   fermata: undefined,
   section: undefined,
   tempoChanges: undefined,
@@ -28,6 +29,7 @@ const masterBar: MasterBarContext = {
 const context: StaffBarContext = {
   staffKind: "standard",
   trackStaves: "both",
+  hasSlashes: false,
   lineCount: 5,
   timeSignature: { numerator: 4, denominator: 4 },
   beamingRule: undefined,
@@ -80,6 +82,7 @@ const OTHER_MASTER_BARS: { readonly [Field in keyof MasterBarContext]: MasterBar
   alternateEndings: [1],
   previousAlternateEndings: [1],
   nextAlternateEndings: [1],
+  replacesEnding: true,
   fermata: [{ offset: 0, type: "medium" }],
   section: { text: "A" },
   tempoChanges: [{ position: 0, bpm: 90 }],
@@ -91,6 +94,7 @@ const OTHER_MASTER_BARS: { readonly [Field in keyof MasterBarContext]: MasterBar
 const OTHER_CONTEXTS: { readonly [Field in keyof StaffBarContext]: StaffBarContext[Field] } = {
   staffKind: "tab",
   trackStaves: "tab",
+  hasSlashes: true,
   lineCount: 6,
   timeSignature: { numerator: 3, denominator: 4 },
   beamingRule: { duration: "eighth", groups: [4, 4] },

@@ -29,7 +29,7 @@ import { type CarriedDynamics, dynamicsCarry, leadingDynamics } from "./marks/dy
 import { underSimile } from "./marks/simile.ts";
 import { type PedalCarry, pedalsUnder, sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
-import { resolveEndings } from "./marks/volta.ts";
+import { replacesEnding, resolveEndings } from "./marks/volta.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type {
@@ -49,6 +49,7 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
   return {
     staffKind: constants.staffKind,
     trackStaves: constants.trackStaves,
+    hasSlashes: constants.hasSlashes,
     lineCount: constants.lineCount,
     tiedNoteDisplay: constants.tiedNoteDisplay,
     hideDynamics: constants.hideDynamics,
@@ -151,6 +152,7 @@ type StaffConstants = Pick<
   StaffBarContext,
   | "staffKind"
   | "trackStaves"
+  | "hasSlashes"
   | "lineCount"
   | "tiedNoteDisplay"
   | "hideDynamics"
@@ -174,6 +176,7 @@ function constantsOf(
   return {
     staffKind: staff.kind,
     trackStaves: trackStavesOf(staves, staff.trackIndex),
+    hasSlashes: staves.some(({ kind, trackIndex }) => kind === "slash" && trackIndex === staff.trackIndex),
     lineCount: staff.lineCount,
     tiedNoteDisplay: options.tiedNoteDisplay,
     hideDynamics: song.hideDynamics === true,
@@ -287,6 +290,7 @@ function buildSongBars(song: SongModel): SongBars {
       alternateEndings: endings[index],
       previousAlternateEndings: endings[index - 1],
       nextAlternateEndings: endings[index + 1],
+      replacesEnding: replacesEnding(masterBars, endings, index),
       fermata: bar.fermata,
       section: bar.section,
       tempoChanges: bar.tempoChanges,
@@ -380,6 +384,7 @@ export function barContextKey(context: StaffBarContext): string {
     flag(context.autoLetRing, "R") +
     flag(context.hideUselessRests, "U") +
     flag(context.hideTupletBracket, "T") +
+    flag(context.hasSlashes, "S") +
     flag(context.isFirstBar, "1");
   return `${timeSignature.numerator}/${timeSignature.denominator}|${
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
@@ -436,6 +441,7 @@ export function masterBarKey(bar: MasterBarContext): string {
     endingsKey(bar.alternateEndings),
     endingsKey(bar.previousAlternateEndings),
     endingsKey(bar.nextAlternateEndings),
+    flag(bar.replacesEnding, "R"),
     bar.fermata?.map(({ offset, type }) => `${offset}${type}`).join("-") ?? "",
     section ? `${freeText(section.marker)}/${freeText(section.text)}` : "",
     bar.tempoChanges?.map(({ position, bpm, label }) => `${position}@${bpm}${freeText(label)}`).join("-") ??

@@ -18,7 +18,7 @@ import { isShared } from "./marks/bands.ts";
 import { emitRepeatCount } from "./marks/bar-number.ts";
 import { emitEffects } from "./marks/beat-symbols.ts";
 import { closeTopLookup } from "./marks/close-marks.ts";
-import { headX } from "./marks/texts.ts";
+import { headX, signaturesRight } from "./marks/texts.ts";
 import {
   beatLookup,
   beatPlaceLookup,
@@ -123,7 +123,6 @@ type Draw = (primitives: readonly Primitive[]) => void;
 function emitFurniture(scene: StaffBarScene, draw: Draw): void {
   const { bar, staffBar, staff, metrics, pxPerSpace: px } = scene;
   const { ornaments } = bar;
-  const timeSignatureRight = bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
   const rightLineX = bar.x + bar.width - ornaments.right.width * px;
   const drawMarks = (onStaff: boolean) => {
     for (const mark of staffBar.marks) {
@@ -131,7 +130,7 @@ function emitFurniture(scene: StaffBarScene, draw: Draw): void {
       if (mark.emit && isMeant) draw(mark.emit(scene));
     }
   };
-  draw(emitTimeSignature(staffBar.timeSignature, timeSignatureRight, staff, px));
+  draw(emitTimeSignature(staffBar.timeSignature, signaturesRight(scene), staff, px));
   drawMarks(true);
   if (staffBar.emptyBarRest && bar.restBars === 0) draw([emitEmptyBarRest(bar, staff, px)]);
   draw(emitStandardPrefix(staffBar.prefix, headX(bar, px), staff, px));

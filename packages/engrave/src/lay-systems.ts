@@ -24,7 +24,7 @@ import type { SystemPlacement } from "./pages.ts";
 import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
-import { emitBrackets, emitTrackNames } from "./system/brackets.ts";
+import { emitBrackets, emitTrackNames, upperHook } from "./system/brackets.ts";
 import { USUAL_FIT } from "./system/staves.ts";
 import type {
   AlignedBar,
@@ -203,7 +203,15 @@ function emitSystem(
   }
   const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
   const onTop = [
-    staves[0] ? emitBarNumbers(bars, staves[0], metrics, pxPerSpace) : [],
+    staves[0]
+      ? emitBarNumbers(
+          bars,
+          staves[0],
+          upperHook(system.brackets, staves[0], pxPerSpace),
+          metrics,
+          pxPerSpace,
+        )
+      : [],
     ...crossings.map(({ connections }) => connections),
     ...crossings.map(({ rest }) => rest),
     ...staves.map((_, index) => emitTexts(system, index, frame)),

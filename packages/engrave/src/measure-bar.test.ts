@@ -1,5 +1,8 @@
 import { song, withFields } from "@quavrelle/model/testing";
+import type { GlyphPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { engrave } from "./engrave.ts";
+import { defaultEngraveOptions } from "./options.ts";
 import { drawn, measuredBars } from "./testing.ts";
 
 const hiddenRests = (columns: ReturnType<typeof measuredBars>[number]["columns"]) =>
@@ -57,6 +60,32 @@ test("slashes beside another staff have its rhythm and ties, but neither its mar
   expect(items.filter((item) => item.kind === "text" && item.text === "once")).toHaveLength(1);
   expect([count("dynamicMF"), count("augmentationDot")]).toEqual([1, 1 + 2 + 1]);
   expect(items.filter((item) => item.kind === "curve")).toHaveLength(1 + 2);
+});
+
+test("chords and pick strokes stand above the slashes of a track that shows any, and only there", () => {
+  const strummed = withFields(song("w+pickStroke=down"), {
+    "tracks[0].showSlash": true,
+    "tracks[0].bars[0].voices[0].beats[0].chord": { name: "Am7" },
+    chordDiagramsOnTop: false,
+  });
+  const items = drawn(strummed);
+  const slash = items.find((item) => item.kind === "glyph" && item.glyph.startsWith("noteheadSlash"));
+  const marks = items.filter((item) =>
+    item.kind === "glyph" ? item.glyph === "stringsDownBow" : item.kind === "text" && item.text === "Am7",
+  ) as readonly { readonly y: number }[];
+  expect(marks).toHaveLength(2);
+  for (const { y } of marks) expect(y).toBeLessThan((slash as GlyphPrimitive).y);
+});
+
+test("a bar that was emptied is as narrow as any silent one, but has room for the chords over it", () => {
+  const chords = Object.fromEntries(
+    [0, 1, 2, 3].map((beat) => [`tracks[0].bars[3].voices[0].beats[${beat}].chord`, { name: "Cmaj7/G" }]),
+  );
+  const model = withFields(song("w | re re rq rs rs rs rs rq | rw | rq rq rq rq | w"), chords);
+  const { document } = engrave(model, defaultEngraveOptions({ width: 100, layoutMode: "horizontal" }));
+  const [, emptied, silent, named] = document.hitIndex.systems[0]!.bars.map(({ x, end }) => end - x);
+  expect(emptied).toBeCloseTo(silent!);
+  expect(named).toBeGreaterThan(2 * silent!);
 });
 
 test("rhythm slashes follow the first voice, and leave the metre to the track's other staves", () => {

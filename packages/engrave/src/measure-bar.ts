@@ -46,6 +46,7 @@ import {
   type StemSource,
   staffBeatKey,
   staffBeatsByKey,
+  type TickColumn,
 } from "./types/measured.ts";
 import { collectBarUnsupported } from "./unsupported.ts";
 
@@ -62,6 +63,8 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const barTicks = timeSignatureTicks(context.timeSignature);
   /** One sign stands in the middle of the bar in place of all its rests. */
   const isCovered = context.simileMark !== undefined || isSilentBar(bar, barTicks);
+  /** It is as wide as any silent bar, whatever rests an edit has left in it. */
+  const emptyBarRest = isCovered && !context.simileMark;
   const tabRow = hasNoteheads ? undefined : tabRowOf(bar);
 
   const { staffBeats, beams, tuplets, bends, bendTops, stemPlan } = measureNotes(
@@ -88,13 +91,20 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     staff,
     isPercussion: staffKind === "percussion",
   };
-  const narrowColumns = buildColumns(bar, columnOptions);
+  const restColumns =
+    emptyBarRest || isEmptyBar(bar) ? buildColumns(WHOLE_REST_BAR, columnOptions) : undefined;
+  const ownColumns = buildColumns(bar, columnOptions);
+  const narrowColumns = restColumns ? shareWidth(ownColumns, widthOf(restColumns)) : ownColumns;
   const marks = measureMarks(bar, context, metrics, narrowColumns);
   const columns = widenForTexts(narrowColumns, { marks, effects, spanners }, staffKind, metrics);
-  const spacedColumns = isEmptyBar(bar) ? buildColumns(WHOLE_REST_BAR, columnOptions) : columns;
-  const columnWidths = spacedColumns.reduce((sum, column) => sum + column.width, 0);
+  const columnWidths = Math.max(widthOf(columns), widthOf(restColumns ?? []));
 
-  const linked = measureBarConnections(staffKind === "slash" ? slashRhythm(bar) : bar, staffKind, bendCarry);
+  const linked = measureBarConnections(
+    staffKind === "slash" ? slashRhythm(bar) : bar,
+    staffKind,
+    bendCarry,
+    masterBar.replacesEnding,
+  );
   const links = hasNoteheads ? linked.links : withArcSides(linked.links, columns, lineCount);
   const { repeatCount } = masterBar;
 
@@ -141,8 +151,8 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     minWidth: leftPad + metrics.marginBeforeFirstNote + columnWidths + metrics.marginAfterLastNote + rightPad,
     leadWidth: edges.leadWidth,
     courtesyWidth: edges.courtesyWidth,
-    weight: stretchWeight(spacedColumns, metrics),
-    emptyBarRest: isCovered && !context.simileMark,
+    weight: stretchWeight(restColumns ?? columns, metrics),
+    emptyBarRest,
     displayScale: bar.displayScale ?? masterBar.displayScale,
     unsupported: collectBarUnsupported(bar, context),
   };
@@ -290,7 +300,15 @@ function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<numbe
   return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
 }
 
-/** An empty bar is as wide as one that holds this. */
+const widthOf = (columns: readonly TickColumn[]) => columns.reduce((sum, column) => sum + column.width, 0);
+
+/** Columns of hidden rests share a width by their time. */
+function shareWidth(columns: readonly TickColumn[], width: number): readonly TickColumn[] {
+  const ticks = columns.reduce((sum, column) => sum + column.ticks, 0);
+  return columns.map((column) => ({ ...column, width: (width * column.ticks) / ticks }));
+}
+
+/** The only rest that a silent bar shows. */
 const WHOLE_REST_BAR: BarModel = { voices: [{ beats: [{ duration: "whole", isRest: true, notes: [] }] }] };
 
 const NO_VOICES: ReadonlySet<number> = new Set();

@@ -236,10 +236,12 @@ export function normalize(song: SongModel, options: EngraveOptions): NormalizedS
   const multiRest = resolveMultiRest(song, staves);
   countUncollapsedMultiBarRest(song, staves, multiRest, collector);
   const groups = resolveStaffGroups(staves);
+  const instruments = song.tracks.filter((track) => !track.staffOfPrevious);
+  const isPart = options.layoutMode === "print" && groups.length === 1 && instruments.length > 1;
   return {
     staves,
     brackets: resolveBrackets(groups, song.bracketExtendMode ?? "groupStaves"),
-    trackNames: resolveTrackNames(song, groups, options.metrics),
+    trackNames: resolveTrackNames(song, groups, options.metrics, isPart),
     multiRest,
     unsupported: collector.toItems(),
   };

@@ -54,6 +54,12 @@ export function drawsOnStaves(
   return filter === "both" || trackStaves !== "both" || staffKind === filter;
 }
 
+/** The same for what tells how to strum, chords and pick strokes: it stands above the slashes of a track that shows any. */
+export const drawsForStrumming = (
+  filter: StaffFilter,
+  context: Parameters<typeof drawsOnStaves>[1] & { readonly hasSlashes: boolean },
+): boolean => (context.hasSlashes ? context.staffKind === "slash" : drawsOnStaves(filter, context));
+
 /** The pieces of a line of that length that its gaps leave. */
 function splitLine(length: number, gaps: readonly LineGap[], pxPerSpace: number): readonly LinePiece[] {
   const pieces: LinePiece[] = [];

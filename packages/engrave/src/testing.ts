@@ -30,6 +30,7 @@ export function measuredBars(song: SongModel, kind: StaffKind): readonly Measure
 export const effectContext = (staffKind: StaffKind): EffectContext => ({
   staffKind,
   trackStaves: "both",
+  hasSlashes: false,
   hideDynamics: false,
   chordDiagramsInScore: false,
   autoLetRing: false,

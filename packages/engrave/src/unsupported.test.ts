@@ -17,6 +17,12 @@ test("both staves of a track report a beat once", () => {
   ]);
 });
 
+test("on a track that shows slashes alone, a slashed beat is drawn as it should be", () => {
+  const staves = { showSlash: true, showStandardNotation: false, showTablature: false };
+  const fields = Object.entries(staves).map(([field, value]) => [`tracks[0].${field}`, value]);
+  expect(summaryOf(withFields(song("w+slashed"), Object.fromEntries(fields)))).toEqual([]);
+});
+
 test("only the first places of many are listed", () => {
   expect(summary("q+slashed q+slashed q+slashed q | q+slashed q+slashed q+slashed q")).toEqual([
     "slashed-beat 6: 0.0.0 0.0.1 0.0.2 0.1.0 0.1.1",

@@ -46,7 +46,7 @@ export function collectBarUnsupported(
   bar.voices.forEach((voice, voiceIndex) => {
     voice.beats.forEach((beat, beatIndex) => {
       const location = { trackIndex: 0, barIndex: 0, voiceIndex, beatIndex };
-      if (beat.slashed) collector.add("slashed-beat", location);
+      if (beat.slashed && context.trackStaves !== "slash") collector.add("slashed-beat", location);
       if (isTabAlone && beat.notes.some((note) => note.fingering))
         collector.add("tablature-fingering", location);
       if (beat.showTimer && beat.timer === undefined) collector.add("timer-position", location);

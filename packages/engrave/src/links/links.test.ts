@@ -39,6 +39,17 @@ test.each<[string, string, "tab" | "standard", number, number, string[]]>([
   expect(links.map(linkText)).toEqual(expected);
 });
 
+test.each([
+  ["second", { "[1].alternateEndings": [1], "[2].alternateEndings": [2] }, ["tie … up 2.0"]],
+  ["second without a bracket", { "[1].alternateEndings": [1] }, ["tie … up 2.0"]],
+  ["bar behind both", { "[1].alternateEndings": [1, 2] }, ["tie 1.0 up 2.0"]],
+])("a tie into the %s", (_, endings, expected) => {
+  const model = withFields(song(": w@1:5 | w@1:5~ : | ~w"), {
+    ...Object.fromEntries(Object.entries(endings).map(([path, value]) => [`masterBars${path}`, value])),
+  });
+  expect(resolveSystemLinks(measuredBars(model, "standard"), 0, 2).map(linkText)).toEqual(expected);
+});
+
 test("a system is drawn anew when the note before it, from which a pull-off comes, moves", () => {
   const keyOf = (fret: number) => {
     const model = song(`w@2:${fret}+hammerPullToNext | w@2:5`);

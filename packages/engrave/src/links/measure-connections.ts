@@ -33,13 +33,18 @@ export function measureBarConnections(
   bar: BarModel,
   staffKind: StaffKind,
   carry = EMPTY_BEND_CARRY,
+  replacesEnding = false,
 ): BarConnections {
   const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
   for (const voiceIndex of bar.voices.keys()) {
     connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), carry, found);
   }
-  return found.firstNotes.size > 0 ? found : NO_CONNECTIONS;
+  if (found.firstNotes.size === 0) return NO_CONNECTIONS;
+  return replacesEnding ? { ...found, links: found.links.map(overRepeat) } : found;
 }
+
+const overRepeat = (link: BarLink): BarLink =>
+  link.kind === "tie" && !link.from ? { ...link, isOverRepeat: true } : link;
 
 /** Shared by every bar without notes that can be linked. */
 const NO_CONNECTIONS: BarConnections = {
@@ -199,8 +204,8 @@ function anchorsByString({ beats }: VoiceModel): AnchorsByString {
 const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
 
 /**
- * The links that one staff shows in a system. An end that lies outside it is undefined; a link without a note at
- * either end is left out.
+ * The links that one staff shows in a system. An end that lies outside it, or before a repeat, is undefined; a link
+ * without a note at either end is left out.
  */
 export function resolveSystemLinks(
   bars: readonly MeasuredBar[],
@@ -212,13 +217,13 @@ export function resolveSystemLinks(
   // A link is kept with one of its notes, which may be the one outside the system.
   for (let bar = firstBar - 1; bar <= lastBar + 1; bar += 1) {
     for (const link of bars[bar]?.connections.links ?? []) {
-      const source = resolveFrom(bars, bar, link);
+      const source = link.isOverRepeat ? undefined : resolveFrom(bars, bar, link);
       const target = resolveTo(bars, bar, link);
-      if (!source || !target) continue;
-      const from = inside(source);
+      if (!target || !(source || link.isOverRepeat)) continue;
+      const from = source && inside(source);
       const to = inside(target);
       if (!from && !to) continue;
-      const resolved = { ...link, from, to, ascending: target.fret >= source.fret };
+      const resolved = { ...link, from, to, ascending: target.fret >= (source?.fret ?? 0) };
       // Tablature has no stem plan.
       const isOverBarLine = from && to && from.bar !== to.bar && bars[bar]!.stemPlan === null;
       const side = isOverBarLine
@@ -282,7 +287,7 @@ export function systemConnectionKey(
 }
 
 const linkKey = (link: BarLink) =>
-  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
+  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${link.isOverRepeat ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
 
 const endKey = (end: LinkAnchor | undefined) => (end ? `${end.beat}.${end.fret}` : "");
 

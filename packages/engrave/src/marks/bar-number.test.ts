@@ -1,6 +1,9 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import { glyphMetrics } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphMetrics, placedPrimitives, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { glyphInk } from "../draw.ts";
+import { engrave } from "../engrave.ts";
+import { defaultEngraveOptions } from "../options.ts";
 import { drawn, measuredBars } from "../testing.ts";
 
 const textsOf = (notation: string, fields: Readonly<Record<string, unknown>> = {}) =>
@@ -12,6 +15,22 @@ test("bars are numbered, all or the first of each system, unless one says otherw
   expect(textsOf("w | w | w")).toEqual(["1", "2", "3"]);
   expect(textsOf("w | w | w", { barNumberDisplay: "firstOfSystem" })).toEqual(["1"]);
   expect(textsOf("w | +barNumberDisplay=hide w | w")).toEqual(["1", "3"]);
+});
+
+test("without a clef, the first number of a line stands beside the bracket", () => {
+  const guitars = withFields(song("w | w\nguitar: w | w"), {
+    "tracks[0].showStandardNotation": false,
+    "tracks[1].showStandardNotation": false,
+    bracketExtendMode: "groupSimilarInstruments",
+    systemBreaks: [1],
+  });
+  const second = engrave(guitars, defaultEngraveOptions({ width: 400 })).document.systems[1]!;
+  const primitives = placedPrimitives(second.segments);
+  const hook = primitives.find(
+    (item) => item.kind === "glyph" && item.glyph === "bracketTop",
+  ) as GlyphPrimitive;
+  const number = primitives.find(({ role }) => role === "barNumber") as TextPrimitive;
+  expect(number.x).toBeGreaterThan(glyphInk(hook).right);
 });
 
 test("a passage says how often it is played when that is more than twice", () => {

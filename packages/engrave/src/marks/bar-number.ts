@@ -1,6 +1,6 @@
 import type { BarNumberDisplay } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
-import { text } from "../draw.ts";
+import { type Ink, text } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { AlignedBar, AlignedStaff, PlacedBar, PlacedBarNumber } from "../types/aligned.ts";
 import { AboveBand } from "../types/marks.ts";
@@ -51,20 +51,29 @@ export function barNumberBandHeight(
   return GAP_BELOW + Math.max(metrics.repeatCountSize, metrics.barNumberSize);
 }
 
-/** The numbers of the bars of a system, over its first staff. */
+/**
+ * The numbers of the bars of a system, over its first staff. `hook` is the ink of the bracket there: without a clef, the
+ * first number would stand in it.
+ */
 export function emitBarNumbers(
   bars: readonly PlacedBar[],
   staff: AlignedStaff,
+  hook: Ink | undefined,
   metrics: EngraveMetrics,
   px: number,
 ): readonly Primitive[] {
   const size = metrics.barNumberSize * px;
   const y = bandY(staff, size, px);
+  const leastX = hook && y + size / 2 > hook.top ? hook.right + HOOK_GAP * px : Number.NEGATIVE_INFINITY;
   return bars.flatMap(({ barIndex, contentX, origin }) => {
     const { visible, width } = origin.staves[0]!.barNumber;
-    return visible ? text(String(barIndex + 1), contentX - width, y, size, undefined, "barNumber") : [];
+    const x = Math.max(contentX - width, leastX);
+    return visible ? text(String(barIndex + 1), x, y, size, undefined, "barNumber") : [];
   });
 }
+
+/** Between a bracket and the number beside it. Staff spaces. */
+const HOOK_GAP = 0.3;
 
 /** "x3" at the end of a passage that is played more than twice. */
 export function emitRepeatCount(

@@ -1,6 +1,12 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { type GlyphPrimitive, glyphMetrics, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
+import {
+  type GlyphPrimitive,
+  glyphAdvance,
+  glyphMetrics,
+  type LinePrimitive,
+  type TextPrimitive,
+} from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
@@ -109,6 +115,25 @@ test("a voice that has named no level is measured like one that is forte", () =>
   const named = measuredBars(song(`w+dynamics=f / w+dynamics=mf | ${second}`), "standard")[1]!;
   const unnamed = measuredBars(song(`w / w+dynamics=mf | ${second}`), "standard")[1]!;
   expect(unnamed.effects.bands).toEqual(named.effects.bands);
+});
+
+test("levels that change on every sixteenth take no room from the notes: what doesn't fit is left out", () => {
+  const drums = (levels: readonly string[]) =>
+    song(`drums: ${Array.from({ length: 16 }, (_, index) => `s@1${levels[index % 2]}`).join(" ")}`);
+  const model = drums(["+dynamics=mf", "+dynamics=mp"]);
+  const widthOf = (song: SongModel) => measuredBars(song, "percussion")[0]!.minWidth;
+  expect(widthOf(model)).toBe(widthOf(drums(["", ""])));
+  const levels = drawn(model, { width: 60 }).filter(
+    (item): item is GlyphPrimitive => item.kind === "glyph" && /^dynamic/.test(item.glyph),
+  );
+  expect(levels.length).toBeGreaterThan(4);
+  expect(levels.length).toBeLessThan(16);
+  for (const [index, { x, glyph }] of levels.entries()) {
+    const next = levels[index + 1];
+    if (!next) continue;
+    expect(next.x).toBeGreaterThan(x + glyphAdvance(glyph));
+    expect(next.glyph).not.toBe(glyph);
+  }
 });
 
 test("levels share a baseline and never meet, also where two voices change at once", () => {

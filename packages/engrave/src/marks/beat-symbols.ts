@@ -3,7 +3,14 @@ import { type GlyphName, glyphAdvance, glyphMetrics, isGlyphName, type Primitive
 import { glyph, glyphHeight, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
-import { drawsNoteheads, drawsOnStaves, staffBottomOf, staffCenter, tabRhythmOffset } from "../staves.ts";
+import {
+  drawsForStrumming,
+  drawsNoteheads,
+  drawsOnStaves,
+  staffBottomOf,
+  staffCenter,
+  tabRhythmOffset,
+} from "../staves.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { StaffFilter } from "../types/context.ts";
 import {
@@ -18,7 +25,7 @@ import {
 } from "../types/marks.ts";
 import { bandGlyph, bandLine, bandText, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } from "./bands.ts";
 import type { CloseTop } from "./close-marks.ts";
-import { shownDynamics } from "./dynamics.ts";
+import { fitLevels, shownDynamics, type WantedLevel } from "./dynamics.ts";
 import { emitStrum } from "./strum.ts";
 import { TEXT_GAP } from "./texts.ts";
 
@@ -64,7 +71,9 @@ export function measureBarEffects(
       add(STRING_NUMBER_PLACE, voiceIndex, beatIndex, symbol, stack);
     }
   }
-  const rules = BEAT_SYMBOLS.filter((rule) => drawsOnStaves(rule.staves, context));
+  const rules = BEAT_SYMBOLS.filter(({ staves, isForStrumming }) =>
+    (isForStrumming ? drawsForStrumming : drawsOnStaves)(staves, context),
+  );
   for (const [voiceIndex, { beats }] of bar.voices.entries()) {
     for (const [beatIndex, beat] of beats.entries()) {
       for (const rule of rules) {
@@ -136,28 +145,36 @@ interface StemSpan {
   readonly tip: number;
 }
 
-/** Symbols stand over the middle of their notes. Levels are wide: one that follows closely waits for the end of the last. */
+/** Symbols stand over the middle of their notes, levels as near to it as they have room. */
 function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
-  const primitives: Primitive[] = [];
-  const freeFrom: number[] = [];
-  for (const effect of context.effects.bands) {
-    const { stack } = effect;
-    const isLevel = isDynamics(effect);
-    const leastX = (isLevel ? freeFrom[stack] : undefined) ?? Number.NEGATIVE_INFINITY;
-    for (const symbol of emitBandEffect(effect, leastX, context)) {
-      primitives.push(symbol);
-      if (!isLevel || symbol.kind !== "glyph") continue;
-      freeFrom[stack] = symbol.x + (glyphAdvance(symbol.glyph) + TEXT_GAP) * symbol.size;
+  const rows = new Map<number, LevelInRow[]>();
+  const symbols = context.effects.bands.flatMap((effect) => {
+    const drawn = emitBandEffect(effect, context);
+    for (const symbol of isDynamics(effect) ? drawn : []) {
+      if (symbol.kind !== "glyph") continue;
+      const width = glyphAdvance(symbol.glyph) * symbol.size;
+      const level = { symbol, name: `${effect.voiceIndex} ${symbol.glyph}`, x: symbol.x, width };
+      rows.set(effect.stack, [...(rows.get(effect.stack) ?? []), level]);
     }
+    return drawn;
+  });
+  const places = new Map<Primitive, number | undefined>();
+  for (const row of rows.values()) {
+    const xs = fitLevels(row, TEXT_GAP * context.pxPerSpace);
+    for (const [index, { symbol }] of row.entries()) places.set(symbol, xs[index]);
   }
-  return primitives;
+  return symbols.flatMap((symbol) => {
+    const x = places.get(symbol);
+    if (x !== undefined) return { ...symbol, x };
+    return places.has(symbol) ? [] : symbol;
+  });
 }
 
-function emitBandEffect(
-  effect: BandEffect,
-  leastX: number,
-  context: EffectEmitContext,
-): readonly Primitive[] {
+interface LevelInRow extends WantedLevel {
+  readonly symbol: Primitive;
+}
+
+function emitBandEffect(effect: BandEffect, context: EffectEmitContext): readonly Primitive[] {
   const { staff, metrics, pxPerSpace: px } = context;
   const { side, symbol } = effect;
   const place = context.placeOf(effect.voiceIndex, effect.beatIndex);
@@ -172,7 +189,7 @@ function emitBandEffect(
   }
   const size = symbol.scale * px;
   const { bbox } = glyphMetrics(symbol.glyph);
-  const x = Math.max(middle - ((bbox.x0 + bbox.x1) / 2) * size, leastX);
+  const x = middle - ((bbox.x0 + bbox.x1) / 2) * size;
   const stackOffset = effect.stack * (glyphHeight(symbol.frame) * size + gap);
   const bandY = bandLine(staff, effect, gap + stackOffset);
   const lineY = isOrnament(effect) ? Math.max(bandY, closeTopOf(effect, context) - gap) : bandY;
@@ -344,6 +361,7 @@ function strokeOf({ slap, pop, tap }: BeatModel): EffectSymbol | undefined {
 
 interface SymbolRule extends BandPlace {
   readonly staves: StaffFilter;
+  readonly isForStrumming?: true;
   readonly symbolOf: (beat: BeatModel) => EffectSymbol | undefined;
 }
 
@@ -359,7 +377,7 @@ const STRING_NUMBER_PLACE: BandPlace = { side: "above", band: AboveBand.stringNu
 /** What a beat shows at most once. */
 const BEAT_SYMBOLS: readonly SymbolRule[] = [
   above("fade", "tab", (beat) => FADES.get(beat.fade)),
-  above("pickStroke", "tab", (beat) => PICK_STROKES.get(beat.pickStroke)),
+  { ...above("pickStroke", "tab", (beat) => PICK_STROKES.get(beat.pickStroke)), isForStrumming: true },
   above("wah", "standard", (beat) => WAHS.get(beat.wah)),
   {
     side: "below",

@@ -13,7 +13,7 @@ import { bodyX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { wrapLine } from "../page-texts.ts";
 import { cellOnTimeX } from "../places.ts";
-import { drawsOnStaves } from "../staves.ts";
+import { drawsForStrumming, drawsOnStaves } from "../staves.ts";
 import type { StaffBarScene } from "../types/aligned.ts";
 import {
   AboveBand,
@@ -108,7 +108,9 @@ function blocksOf(beat: BeatModel, context: EffectContext, metrics: EngraveMetri
       const timer = textBlock("timer", [timerText(beat.timer)], metrics.timerTextSize, "center");
       blocks.push({ ...timer, framePadding: metrics.timerPadding });
     }
-    const chord = beat.chord && chordBlock(beat.chord, context, metrics);
+  }
+  if (beat.chord && drawsForStrumming("standard", context)) {
+    const chord = chordBlock(beat.chord, context, metrics);
     if (chord) blocks.push(chord);
   }
   if (beat.lyrics?.some((line) => line !== "") && drawsOnStaves("tab", context)) {

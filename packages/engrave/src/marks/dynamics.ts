@@ -80,6 +80,38 @@ export function shownDynamics(
   return marks;
 }
 
+/** A level where it would like to stand. */
+export interface WantedLevel {
+  /** Equal names tell the reader the same. */
+  readonly name: string;
+  readonly x: number;
+  readonly width: number;
+}
+
+/**
+ * Where the levels of one row begin. They take no room from the notes: one that follows closely waits for the end of the
+ * last, and one that would leave its note is left out (undefined), with those behind it that tell nothing new. The last
+ * one stands before any other, since it holds on.
+ */
+export function fitLevels(row: readonly WantedLevel[], gap: number): readonly (number | undefined)[] {
+  const xs: (number | undefined)[] = row.map(() => undefined);
+  const standing: number[] = [];
+  const freeFrom = () => {
+    const last = standing.at(-1);
+    return last === undefined ? Number.NEGATIVE_INFINITY : xs[last]! + row[last]!.width + gap;
+  };
+  for (const [index, { name, x, width }] of row.entries()) {
+    const isLast = index === row.length - 1;
+    while (isLast && freeFrom() > x + width / 2) xs[standing.pop()!] = undefined;
+    const before = standing.at(-1) ?? index - 1;
+    const isNews = before === index - 1 || row[before]!.name !== name;
+    if (!isNews || freeFrom() > x + width / 2) continue;
+    xs[index] = Math.max(x, freeFrom());
+    standing.push(index);
+  }
+  return xs;
+}
+
 /** Whether a voice is no longer as loud as its last level says, or comes out of a hairpin. */
 function changes(
   { voiceIndex }: StruckBeat,

@@ -1,6 +1,6 @@
 import type { BarModel, SustainPedal, TrackModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphAdvance, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { measureNavigation } from "../marks/navigation.ts";
@@ -109,6 +109,19 @@ test("a pedal stays down over the next bars, its line unbroken", () => {
   expect(lines).toHaveLength(3);
   expect(lines[1]!.x).toBeCloseTo(lines[0]!.x2);
   expect(lines[2]!.x).toBeCloseTo(lines[1]!.x2);
+});
+
+test("a pedal that is still held begins a new line behind the clef", () => {
+  const model = withFields(song("piano: w | w | w"), {
+    "tracks[0].bars[0].sustainPedals": [{ position: 0, type: "down" }],
+  });
+  const items = drawn(model, { width: 30 });
+  const clefs = items.filter((item) => item.kind === "glyph" && item.glyph === "gClef") as GlyphPrimitive[];
+  const lines = items.filter(
+    (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.16 && item.role === "main",
+  );
+  expect(clefs.length).toBeGreaterThan(1);
+  expect(lines.at(-1)!.x).toBeGreaterThan(clefs.at(-1)!.x + glyphAdvance("gClef"));
 });
 
 test.each([

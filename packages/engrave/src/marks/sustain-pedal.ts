@@ -8,6 +8,7 @@ import type { StaffBarScene } from "../types/aligned.ts";
 import type { EngraveStaff } from "../types/context.ts";
 import { BelowBand, type EffectContext, type MeasureMark } from "../types/marks.ts";
 import { bandLine, bandText } from "./bands.ts";
+import { signaturesRight } from "./texts.ts";
 
 const PLACE = { side: "below", band: BelowBand.sustainPedal } as const;
 
@@ -121,8 +122,8 @@ function emitSustainPedal({ segments }: SustainPedalLayout, scene: StaffBarScene
   const wordX = (fraction: number) => Math.min(positionX(fraction, scene), bar.x + bar.width - wordWidth);
   return segments.flatMap(({ from, to, startsHere, endsHere }, index) => {
     const primitives: Primitive[] = [];
-    // The line of a pedal that stays down runs on through the bar line.
-    let x = bar.x;
+    // The line of a pedal that stays down runs on through the bar line, and in a new system begins behind the clef.
+    let x = bar.isHead ? signaturesRight(scene) : bar.x;
     if (startsHere) {
       x = wordX(from);
       primitives.push(bandText(PEDAL_TEXT, x, bandY, size, "below"));

@@ -3,7 +3,7 @@ import { textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { cellOnTimeX } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
-import { AboveBand, type BandEffect, type BarMark, type BarSpan, BelowBand } from "../types/marks.ts";
+import { AboveBand, type BandEffect, type BarMark, type BarSpan } from "../types/marks.ts";
 import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
 import { spannerLabel } from "./spanners.ts";
@@ -24,7 +24,7 @@ export function textRoom(bar: MeasuredBar, isFirstStaff: boolean, next: Measured
 export const overhangingBands = (bar: MeasuredBar): readonly number[] =>
   bar.marks.flatMap((mark) => mark.overhangs?.(bar) ?? []);
 
-/** The columns with room for the chord names, syllables, levels, ornaments and barres of their beats. */
+/** The columns with room for the chord names, syllables, ornaments and barres of their beats. */
 export function widenForTexts(
   columns: readonly TickColumn[],
   { marks, effects, spanners }: Pick<MeasuredBar, "marks" | "effects" | "spanners">,
@@ -58,7 +58,7 @@ interface BeatText {
   readonly after: number;
 }
 
-/** What must stay at its beat: chord names, syllables and the like, levels, and ornaments. */
+/** What must stay at its beat: chord names, syllables and the like, and ornaments. */
 function beatTextsOf(marks: readonly BarMark[], effects: readonly BandEffect[]): readonly BeatText[] {
   const texts: BeatText[] = [];
   for (const { band, width, voiceIndex, beatIndex } of marks.flatMap(({ centred }) => centred ?? [])) {
@@ -67,9 +67,7 @@ function beatTextsOf(marks: readonly BarMark[], effects: readonly BandEffect[]):
   }
   for (const { side, band, symbol, stack, voiceIndex, beatIndex } of effects) {
     if (symbol.kind !== "glyph") continue;
-    const isLevel = side === "below" && band === BelowBand.dynamics;
-    const isOrnament = side === "above" && band === AboveBand.ornament;
-    if (!isLevel && !isOrnament) continue;
+    if (side !== "above" || band !== AboveBand.ornament) continue;
     const half = glyphAdvance(symbol.glyph) / 2;
     texts.push({ voiceIndex, beatIndex, row: `${side} ${band} ${stack}`, before: half, after: half });
   }

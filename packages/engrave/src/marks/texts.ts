@@ -1,5 +1,5 @@
 import type { Primitive } from "@quavrelle/paint";
-import type { AlignedBar, AlignedSystem, SystemFrame } from "../types/aligned.ts";
+import type { AlignedBar, AlignedSystem, StaffBarScene, SystemFrame } from "../types/aligned.ts";
 import type { TextBlock } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
@@ -49,6 +49,10 @@ export function emitTexts(
 /** Where the marks at the head of a bar begin: behind its left line, unless that has moved behind signatures. */
 export const headX = ({ x, ornaments, repeatWidth }: AlignedBar, px: number): number =>
   x + (ornaments.left?.width ?? 0) * px - repeatWidth;
+
+/** Where the signatures at the head of a bar end. */
+export const signaturesRight = ({ bar, staffBar }: StaffBarScene): number =>
+  bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
 
 /** What its lines take of a bar, in staff spaces. */
 export const barLinesWidth = ({ barLines }: MeasuredBar): number =>

@@ -32,7 +32,7 @@ test.each<[string, string, string, BeamingRule?]>([
   ["an incomplete triplet does not", "e. 3(e e) q h", "0|1|2|3|4"],
   ["neighbouring triplets stay apart", "3(s s s s s s) e q h", "0 1 2|3 4 5|6|7|8"],
   ["the bar's own rule", "e e e e e e e e", "0 1 2|3 4 5|6 7", eighths(3, 3, 2)],
-  ["a rule that ends early starts over", "e e e e e e e e", "0 1 2 3|4 5 6 7", eighths(4)],
+  ["a rule for another metre is not used", "6/8 e e e e e e", "0 1 2|3 4 5", eighths(2, 2, 2, 2)],
   ["a rule in quarters is not used", "e e e e h", "0 1|2 3|4", { duration: "quarter", groups: [2, 2] }],
   ["a bar that is too full goes on in pairs", "2/4 e e e e e e e", "0 1|2 3|4 5|6"],
   ["each voice beams by itself", "e e h. / q e e h", "0 1|2|0|1 2|3"],

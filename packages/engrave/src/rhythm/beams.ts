@@ -22,7 +22,7 @@ export function buildBeamGroups(
   beamingRule: BeamingRule | undefined,
   source: StemSource | undefined,
 ): readonly BeamGroup[] {
-  const groupAt = groupIndexLookup(usableBeamingRule(beamingRule)?.groups ?? defaultGroups(timeSignature));
+  const groupAt = groupIndexLookup(beamGroupsOf(timeSignature, beamingRule));
   const groups: BeamGroup[] = [];
   for (const [voiceIndex, voice] of bar.voices.entries()) {
     for (const run of partition(voice, groupAt)) {
@@ -161,6 +161,15 @@ const EIGHTH_TICKS = durationTicks("eighth");
 
 /** Ends the list of a monstrous time signature. The groups repeat, so no bar lacks any. */
 const MOST_GROUPS = 64;
+
+/** The bar's own rule, if it holds for the bar: files keep that of another metre. */
+function beamGroupsOf(timeSignature: TimeSignature, beamingRule: BeamingRule | undefined): readonly number[] {
+  const groups = usableBeamingRule(beamingRule)?.groups;
+  const eighths = groups?.reduce((sum, size) => sum + size, 0) ?? 0;
+  return groups && eighths * EIGHTH_TICKS === timeSignatureTicks(timeSignature)
+    ? groups
+    : defaultGroups(timeSignature);
+}
 
 /** The rule when the beams can follow it: only groups of eighths do. */
 export function usableBeamingRule(rule: BeamingRule | undefined): BeamingRule | undefined {

@@ -222,6 +222,7 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
     ornaments: ornamentsOf(first, closing.staves[0]!, isHead),
     repeatWidth: isHead ? repeatWidthAtSystemHead(stack.staves, metrics) * pxPerSpace : 0,
     restBars,
+    isHead,
     staves: stack.staves.map(
       (own, staff): StaffBarLayout => ({
         trackIndex: tracks[staff]!,
@@ -343,6 +344,10 @@ class MovedBar implements PlacedBar {
 
   get restBars() {
     return this.origin.restBars;
+  }
+
+  get isHead() {
+    return this.origin.isHead;
   }
 
   get staves() {

@@ -4,6 +4,7 @@ import type { TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions } from "../options.ts";
+import { printEngraveOptions } from "../paper.ts";
 import { normalize } from "../plan-document.ts";
 import { drawn, drawnGlyphs, widthOf } from "../testing.ts";
 
@@ -111,6 +112,28 @@ test.each<[string, SongModel, string[], string[]]>([
   ["one name for a grand staff", named("piano: w\nstaff: w", ["", "Pno."], ["", "Pno."]), ["Pno."], []],
   ["a blank name is none", named("guitar: w", ["Lead guitar", "  "]), [], []],
 ])("%s", (_, model, first, other) => expect(namesOf(model)).toMatchObject({ first, other }));
+
+test.each<[string, SongModel, number[], string[]]>([
+  [
+    "a part says whose it is",
+    named("guitar: w\nbass: w", ["Lead guitar"], ["Bass guitar"]),
+    [1],
+    ["Bass guitar"],
+  ],
+  ["briefly if it can", duo, [0], ["Ld."]],
+  ["unless names are hidden", { ...duo, singleTrackTrackNamePolicy: "hidden" }, [0], []],
+  ["a song of one instrument needs no name", named("piano: w\nstaff: w", ["Piano"]), [0, 1], []],
+])("on paper, %s", (_, model, visibleTracks, names) => {
+  const paper = {
+    paper: "a4",
+    landscape: false,
+    scale: 1,
+    tracks: visibleTracks,
+    includeHeader: true,
+  } as const;
+  const { firstSystem } = normalize(model, printEngraveOptions(model, paper)).trackNames;
+  expect(firstSystem.map(({ text }) => text)).toEqual(names);
+});
 
 test("names take the room that they need, and none without any", () => {
   expect(namesOf(duo)).toMatchObject({ firstSystemWidth: expect.closeTo(1.2 + 1 / 3), otherSystemsWidth: 0 });

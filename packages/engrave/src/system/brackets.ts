@@ -5,10 +5,11 @@ import type {
   TrackNameOrientation,
   TrackNamePolicy,
 } from "@quavrelle/model";
-import { glyphAdvance, type Primitive } from "@quavrelle/paint";
-import { glyph, glyphHeight, text, textWidth } from "../draw.ts";
+import { type GlyphPrimitive, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyph, glyphHeight, glyphInk, type Ink, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type {
+  AlignedStaff,
   BracketSpec,
   PlacedBracket,
   PlacedTrackName,
@@ -131,11 +132,25 @@ export function hookReach(
   };
 }
 
+/** The ink of the hook that a bracket has over a staff. */
+export function upperHook(
+  brackets: readonly PlacedBracket[],
+  staff: AlignedStaff,
+  pxPerSpace: number,
+): Ink | undefined {
+  const bracket = brackets.find(({ isBrace, top }) => !isBrace && top === staff.top);
+  return bracket && glyphInk(hookOf(bracket, pxPerSpace));
+}
+
+const hookOf = ({ x, top }: PlacedBracket, pxPerSpace: number): GlyphPrimitive =>
+  glyph("bracketTop", x, top - OVERHANG * pxPerSpace, pxPerSpace, "barSeparator");
+
 function emitBracket(
-  { isBrace, x, top, bottom }: PlacedBracket,
+  bracket: PlacedBracket,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
+  const { isBrace, x, top, bottom } = bracket;
   if (isBrace) {
     const inkHeight = glyphHeight("brace");
     return inkHeight > 0 ? [glyph("brace", x, bottom, (bottom - top) / inkHeight, "barSeparator")] : [];
@@ -147,7 +162,7 @@ function emitBracket(
   const height = end - y + 2 * joint;
   return [
     { kind: "rect", role: "barSeparator", x, y: y - joint, width, height, filled: true, thickness: 0 },
-    glyph("bracketTop", x, y, pxPerSpace, "barSeparator"),
+    hookOf(bracket, pxPerSpace),
     glyph("bracketBottom", x, end, pxPerSpace, "barSeparator"),
   ];
 }
@@ -163,11 +178,12 @@ const NO_SLOTS: readonly TrackNameSlot[] = Object.freeze([]);
 function slotsOf(
   song: SongModel,
   groups: readonly StaffGroup[],
+  isPart: boolean,
   mode: TrackNameMode = "shortName",
   orientation: TrackNameOrientation = "vertical",
 ): readonly TrackNameSlot[] {
   // Beside others everyone must know whose staff it is.
-  const isAlone = groups.length === 1;
+  const isAlone = groups.length === 1 && !isPart;
   return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
     const {
       name: fullName,
@@ -195,21 +211,25 @@ function columnWidth(slots: readonly TrackNameSlot[], metrics: EngraveMetrics): 
   return Math.max(...widths) + trackNameGap;
 }
 
-/** The names that stand left of the first and of the other systems, one for each instrument. */
+/**
+ * The names that stand left of the first and of the other systems, one for each instrument. `isPart`: it is printed apart
+ * from the others, and its player must find it.
+ */
 export function resolveTrackNames(
   song: SongModel,
   groups: readonly StaffGroup[],
   metrics: EngraveMetrics,
+  isPart: boolean,
 ): TrackNameLayout {
   const policy: TrackNamePolicy =
     (groups.length === 1 ? song.singleTrackTrackNamePolicy : song.multiTrackTrackNamePolicy) ?? "firstSystem";
   const firstSystem =
     policy === "hidden"
       ? NO_SLOTS
-      : slotsOf(song, groups, song.firstSystemTrackNameMode, song.firstSystemTrackNameOrientation);
+      : slotsOf(song, groups, isPart, song.firstSystemTrackNameMode, song.firstSystemTrackNameOrientation);
   const otherSystems =
     policy === "allSystems"
-      ? slotsOf(song, groups, song.otherSystemsTrackNameMode, song.otherSystemsTrackNameOrientation)
+      ? slotsOf(song, groups, isPart, song.otherSystemsTrackNameMode, song.otherSystemsTrackNameOrientation)
       : NO_SLOTS;
   return {
     firstSystem,

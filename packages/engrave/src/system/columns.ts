@@ -30,8 +30,9 @@ export function timeGridOf(
       gridColumn(column, moments.indexOf(timed[staff]![index]!), kinds[staff]!, metrics),
     );
     lead = Math.max(lead, own[0]?.before ?? 0);
+    const silence = bar.emptyBarRest ? ticksOf(bar.columns) : undefined;
     for (const [index, column] of own.entries()) {
-      keepFree(gaps, column, own[index + 1], metrics);
+      keepFree(gaps, column, own[index + 1], silence, metrics);
     }
     return own;
   });
@@ -92,11 +93,17 @@ function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[]
   }));
 }
 
-/** Keeps room free from a column to the next one of its staff; the gaps between share it by their time. */
+const ticksOf = (columns: readonly TickColumn[]) => columns.reduce((sum, column) => sum + column.ticks, 0);
+
+/**
+ * Keeps room free from a column to the next one of its staff; the gaps between share it by their time. The columns of a
+ * silent bar, which lasts for `silence`, need no more all together than one rest.
+ */
 function keepFree(
   gaps: readonly Gap[],
   current: GridColumn,
   next: GridColumn | undefined,
+  silence: number | undefined,
   metrics: EngraveMetrics,
 ) {
   const { column, moment, after } = current;
@@ -105,13 +112,15 @@ function keepFree(
   const needed = next
     ? Math.max(after + SIGN_GAP + next.before, current.notesAfter + clearance + next.notesBefore)
     : after + clearance;
+  const room = silence ? (needed * column.ticks) / silence : needed;
+  const lasting = silence ?? column.ticks;
   let ticks = 0;
   for (let index = moment; index < end; index += 1) ticks += gaps[index]!.ticks;
   for (let index = moment; index < end; index += 1) {
     const gap = gaps[index]!;
     const share = ticks > 0 ? gap.ticks / ticks : 1 / (end - moment);
-    gap.shortest = Math.min(gap.shortest, column.ticks || gap.shortest);
-    gap.least = Math.max(gap.least, Math.max(needed, column.textRoom) * share);
+    gap.shortest = Math.min(gap.shortest, lasting || gap.shortest);
+    gap.least = Math.max(gap.least, Math.max(room, column.textRoom) * share);
   }
 }
 

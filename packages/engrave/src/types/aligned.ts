@@ -64,6 +64,8 @@ export interface AlignedBar {
   readonly repeatWidth: number;
   /** How many bars it stands for as a multi-bar rest; else 0. */
   readonly restBars: number;
+  /** It is the first of its system. */
+  readonly isHead: boolean;
   readonly staves: readonly StaffBarLayout[];
 }
 

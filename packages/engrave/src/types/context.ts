@@ -26,6 +26,8 @@ import type { BendCarry } from "./bends.ts";
 export interface StaffBarContext {
   readonly staffKind: StaffKind;
   readonly trackStaves: TrackStaves;
+  /** The track shows rhythm slashes, alone or above its other staves. */
+  readonly hasSlashes: boolean;
   readonly lineCount: number;
   readonly timeSignature: TimeSignature;
   readonly beamingRule: BeamingRule | undefined;
@@ -110,6 +112,8 @@ export interface MasterBarContext {
   readonly alternateEndings: readonly number[] | undefined;
   readonly previousAlternateEndings: readonly number[] | undefined;
   readonly nextAlternateEndings: readonly number[] | undefined;
+  /** It is played in place of the ending before it. */
+  readonly replacesEnding: boolean;
   readonly fermata: readonly Fermata[] | undefined;
   readonly section: Section | undefined;
   /** The first bar's list begins with the song's own tempo. */

@@ -41,6 +41,7 @@ export type EffectContext = Pick<
   StaffBarContext,
   | "staffKind"
   | "trackStaves"
+  | "hasSlashes"
   | "hideDynamics"
   | "chordDiagramsInScore"
   | "autoLetRing"

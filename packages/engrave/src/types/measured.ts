@@ -340,12 +340,14 @@ export interface BarLink {
   readonly variant: string;
   readonly voiceIndex: number;
   readonly string: number;
-  /** Undefined when it lies in the bar before. */
+  /** Undefined when it lies in the bar before, or before a repeat. */
   readonly from: LinkAnchor | undefined;
   /** Undefined when it lies in the bar after. */
   readonly to: LinkAnchor | undefined;
   /** Where its arc goes among several voices or frets; undefined where it keeps away from the stem. */
   readonly side: ArcSide | undefined;
+  /** Of a tie into a later ending: it comes from before the first one, not from the bar that stands before it. */
+  readonly isOverRepeat?: true;
 }
 
 type SlideMarkKind = "slideIn" | "slideOut";
