@@ -22,15 +22,27 @@ interface TileRasterizer {
   close(bitmap: ImageBitmap): void;
 }
 
-export const createTileRasterizer = (): TileRasterizer => ({
-  createSurface(width, height) {
-    const canvas = new OffscreenCanvas(width, height);
-    const context = canvas.getContext("2d");
-    if (!context) throw new Error(`no 2D context for an OffscreenCanvas of ${width}×${height}`);
-    return { context, transfer: () => canvas.transferToImageBitmap() };
-  },
-  close: (bitmap) => bitmap.close(),
-});
+/** One surface at a time is painted on: a canvas that gave its bitmap away is empty, and cheaper than a new one. */
+export function createTileRasterizer(): TileRasterizer {
+  let spare: OffscreenCanvas | undefined;
+  return {
+    createSurface(width, height) {
+      const canvas = spare ?? new OffscreenCanvas(width, height);
+      // What is left on it when painting fails would show in the next tile.
+      spare = undefined;
+      if (canvas.width !== width) canvas.width = width;
+      if (canvas.height !== height) canvas.height = height;
+      const context = canvas.getContext("2d");
+      if (!context) throw new Error(`no 2D context for an OffscreenCanvas of ${width}×${height}`);
+      const transfer = () => {
+        spare = canvas;
+        return canvas.transferToImageBitmap();
+      };
+      return { context, transfer };
+    },
+    close: (bitmap) => bitmap.close(),
+  };
+}
 
 export const createPath2D = (data: string): Path2D => new Path2D(data);
 
