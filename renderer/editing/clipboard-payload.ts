@@ -139,6 +139,7 @@ function heardBars({ tracks }: SongModel, selection: Selection): readonly BarMod
     .slice(startBarIndex, endBarIndex + 1)
     .map((_, index) => bars[simileSourceBarIndex(bars, startBarIndex + index)]!);
 }
+
 /** The selected beats, with rests for what a bar lacks, so that those behind it keep their distance. */
 function copiedBars(state: EditState): readonly CopiedBar[] {
   const { model, selection } = state;
@@ -148,24 +149,27 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
   const heard = heardBars(model, selection);
   return heard.map((bar, index): CopiedBar => {
     const barIndex = startBarIndex + index;
+    const ticks = ticksOf(barIndex);
     const isRepeat = bar !== model.tracks[trackIndex]!.bars[barIndex];
     const isLast = index === heard.length - 1;
     const start = index > 0 || isRepeat ? 0 : startBeatIndex;
     const end = isLast && !isRepeat ? endBeatIndex + 1 : Number.POSITIVE_INFINITY;
-    const ticks = ticksOf(barIndex);
     const beatsOf = (voice: number) => bar.voices[voice]?.beats ?? [];
-    const missingIn = (beats: readonly BeatModel[]) => ticks - voiceTotalTicks({ beats });
-    const own = beatsOf(voiceIndex);
-    const isWhole = !isLast || (end >= own.length && missingIn(own) <= TICK_TOLERANCE);
+    const missingIn = (voice: number) => ticks - voiceTotalTicks({ beats: beatsOf(voice) });
+    const isToItsEnd = end >= beatsOf(voiceIndex).length && missingIn(voiceIndex) <= TICK_TOLERANCE;
+    const isWhole = !isLast || isToItsEnd;
+    const copied = (voice: number) => {
+      const beats = beatsOf(voice);
+      const own = voice === voiceIndex ? beats.slice(start, end) : beats;
+      const missing = isWhole ? missingIn(voice) : 0;
+      return missing > TICK_TOLERANCE ? [...own, ...restsToFollow(beats, missing)] : own;
+    };
     return {
       ...(isWhole && { ticks }),
       ...(model.masterBars[barIndex]?.isAnacrusis && { isAnacrusis: true }),
-      voices: Array.from({ length: Math.max(...selected) + 1 }, (_, voice) => {
-        if (!selected.includes(voice)) return [];
-        const beats = beatsOf(voice);
-        const isShort = isWhole && missingIn(beats) > TICK_TOLERANCE;
-        return [...beats.slice(start, end), ...(isShort ? restsToFollow(beats, missingIn(beats)) : [])];
-      }),
+      voices: Array.from({ length: Math.max(...selected) + 1 }, (_, voice) =>
+        selected.includes(voice) ? copied(voice) : [],
+      ),
     };
   });
 }

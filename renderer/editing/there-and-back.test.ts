@@ -105,7 +105,12 @@ test("what is copied from within a triplet on stays on the beats that it was on"
 
 test.each([
   ["one that holds too much", `${bar} q@3:6 | w@3:7`, "rw | rw", `${bar} q@3:6 | w@3:7`],
-  ["with a second voice that does", `w@3:7 / ${bar} q@3:6 | w`, "rw | rw", `w@3:7 / ${bar} q@3:6 | w`],
+  [
+    "with a second voice that does",
+    `w / h | w@3:7 / ${bar} q@3:6`,
+    "rw | rw",
+    `w / h rh | w@3:7 / ${bar} q@3:6`,
+  ],
   ["those of another metre", "3/4 h.@3:1 | h.@3:2", `4/4 ${bar} | ${bar}`, "4/4 h.@3:1 rq | h.@3:2 rq"],
   ["silent ones", "3/4 rw | h.@3:2", "3/4 rh. | 4/4 rw", "3/4 rw | 4/4 h.@3:2 rq"],
   ["a pickup before its bar", "+isAnacrusis q@3:1 | w@3:2", "rw | rw", "rh rq q@3:1 | w@3:2"],
