@@ -49,8 +49,8 @@ export interface FileExportResult {
 export interface AutosaveWriteRequest {
   /** ASCII letters, digits, "_" and "-" only. */
   key: string;
-  /** The document in its native form. */
-  json: string;
+  /** The document in its native form: as text, a long one would hold up the page. */
+  bytes: Uint8Array;
 }
 
 /** A document that was being edited, kept for recovery. */

@@ -50,6 +50,8 @@ export const warning = {
     "Ignored a custom beaming rule whose unit ({denominator}) does not map to a note value.",
   "warning.sound-automation-unresolved": "Dropped a sound change whose target ({id}) does not exist.",
   "warning.display-scale-invalid": "Ignored an invalid bar width scale ({value}); used the default width.",
+  "warning.recording-left-out":
+    "The recording in this file is not heard. It stays in the .gp file only, as do the file’s style sheets.",
   "warning.export-metadata-changed": "Some song information is lost when exporting to .gp.",
   "warning.export-masterbar-changed":
     "Some bar attributes (time signature, key signature, repeats, sections, and so on) are lost when exporting to .gp.",

@@ -29,8 +29,12 @@ export const welcome = {
     other: "{count} unsaved changes (last saved {time})",
   },
   "welcome.recovery.discard": "Discard",
+  "welcome.recovery.discardTitle": "Discard this work for good?",
+  "welcome.recovery.discardMessage": "These unsaved changes will be deleted.",
   "welcome.recovery.restore": "Restore",
   "welcome.recovery.dismiss": "Later (close)",
+  "welcome.recovery.newerFile":
+    "The file itself is newer: it was saved on {time}. It stays as it is until you save the earlier work over it.",
   "welcome.telemetry.title": "Quavrelle sends anonymous usage data",
   "welcome.telemetry.body":
     "Only counts, such as how often you use a feature; never your scores, file names or song titles. You can turn this off in Settings › General.",

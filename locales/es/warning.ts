@@ -52,6 +52,8 @@ export const warning = {
   "warning.sound-automation-unresolved": "Se descartó un cambio de sonido cuyo destino ({id}) no existe.",
   "warning.display-scale-invalid":
     "Se ignoró una escala de anchura de compás no válida ({value}); se usó la anchura predeterminada.",
+  "warning.recording-left-out":
+    "La grabación de este archivo no se oye. Se conserva solo en el archivo .gp, igual que sus hojas de estilo.",
   "warning.export-metadata-changed": "Parte de la información de la canción se pierde al exportar a .gp.",
   "warning.export-masterbar-changed":
     "Algunos atributos de compás (indicación de compás, armadura, repeticiones, secciones, etc.) se pierden al exportar a .gp.",

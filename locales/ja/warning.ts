@@ -43,6 +43,8 @@ export const warning = {
   "warning.beaming-unit-unknown": "単位({denominator})が音価に対応しない独自の連桁規則は無視しました",
   "warning.sound-automation-unresolved": "切り替え先({id})が存在しない音色変更を省きました",
   "warning.display-scale-invalid": "小節幅の倍率({value})が不正なため既定の幅を使用します",
+  "warning.recording-left-out":
+    "このファイルの録音は再生されません。録音とスタイルシートは .gp ファイルにだけ残ります。",
   "warning.export-metadata-changed": "一部の曲情報は .gp 書き出しで失われます",
   "warning.export-masterbar-changed":
     "一部の小節属性(拍子・調号・リピート・セクション等)は .gp 書き出しで失われます",

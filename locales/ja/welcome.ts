@@ -26,8 +26,12 @@ export const welcome = {
   "welcome.recovery.title": "前回の作業が残っています",
   "welcome.recovery.summary": { other: "未保存の変更が {count} 件あります(最新: {time})" },
   "welcome.recovery.discard": "破棄",
+  "welcome.recovery.discardTitle": "この作業内容を完全に破棄しますか?",
+  "welcome.recovery.discardMessage": "次の未保存の変更が削除されます。",
   "welcome.recovery.restore": "復元",
   "welcome.recovery.dismiss": "後で(閉じる)",
+  "welcome.recovery.newerFile":
+    "ファイル自体のほうが新しく、{time} に保存されています。前回の作業を上書き保存するまで、ファイルはそのまま残ります。",
   "welcome.telemetry.title": "匿名の使用状況を送信します",
   "welcome.telemetry.body":
     "機能を使った回数などの数だけで、譜面の中身・ファイル名・曲名は送りません。設定 › 一般 でいつでも止められます。",

@@ -53,6 +53,8 @@ export const warning = {
   "warning.sound-automation-unresolved": "Uma mudança de som cujo destino ({id}) não existe foi descartada.",
   "warning.display-scale-invalid":
     "Uma escala de largura de compasso inválida ({value}) foi ignorada; a largura padrão foi usada.",
+  "warning.recording-left-out":
+    "A gravação deste arquivo não é ouvida. Ela fica apenas no arquivo .gp, assim como as folhas de estilo dele.",
   "warning.export-metadata-changed": "Parte das informações da música é perdida ao exportar para .gp.",
   "warning.export-masterbar-changed":
     "Alguns atributos de compasso (fórmula de compasso, armadura, repetições, seções e afins) são perdidos ao exportar para .gp.",

@@ -40,6 +40,7 @@ export const warning = {
   "warning.beaming-unit-unknown": "已忽略单位({denominator})没有对应时值的自定义符杠规则。",
   "warning.sound-automation-unresolved": "已丢弃目标({id})不存在的音色切换。",
   "warning.display-scale-invalid": "已忽略无效的小节宽度比例({value}),使用默认宽度。",
+  "warning.recording-left-out": "此文件中的录音不会播放。录音和样式表只保留在 .gp 文件中。",
   "warning.export-metadata-changed": "导出为 .gp 时,部分乐曲信息会丢失。",
   "warning.export-masterbar-changed": "导出为 .gp 时,部分小节属性(拍号、调号、反复、段落等)会丢失。",
   "warning.export-bar-changed":

@@ -26,8 +26,11 @@ export const welcome = {
   "welcome.recovery.title": "你上次的工作还在",
   "welcome.recovery.summary": { other: "{count} 处未保存的更改(上次保存于 {time})" },
   "welcome.recovery.discard": "丢弃",
+  "welcome.recovery.discardTitle": "要永久丢弃这些工作吗?",
+  "welcome.recovery.discardMessage": "以下未保存的更改将被删除。",
   "welcome.recovery.restore": "恢复",
   "welcome.recovery.dismiss": "稍后(关闭)",
+  "welcome.recovery.newerFile": "文件本身更新,保存于 {time}。在你用上次的工作覆盖保存之前,文件保持不变。",
   "welcome.telemetry.title": "Quavrelle 会发送匿名使用数据",
   "welcome.telemetry.body":
     "只发送功能使用次数之类的计数，绝不发送乐谱内容、文件名或曲名。可以随时在 设置 › 通用 中关闭发送。",

@@ -68,8 +68,8 @@ export const registerStoreChannels = (
   documents: SeenDocuments,
 ): void => {
   // Users know the program's folder, and not what lies in it.
-  answer(ipcChannels.autosaveWrite, ({ key, json }) =>
-    forUser(files.directory, () => writeAutosave(files.autosaves, key, json)),
+  answer(ipcChannels.autosaveWrite, ({ key, bytes }) =>
+    forUser(files.directory, () => writeAutosave(files.autosaves, key, bytes)),
   );
   answer(ipcChannels.autosaveList, () => listAutosaves(files.autosaves));
   answer(ipcChannels.autosaveRead, (key) => readAutosave(files.autosaves, key));

@@ -15,8 +15,11 @@ const autosavePath = (folder: string, key: string): string => {
 
 const backupPathFor = (path: string): string => `${path}.bak`;
 
-export const writeAutosave = async (folder: string, key: string, text: string): Promise<void> =>
-  writeInTurn(autosavePath(folder, key), text);
+export const writeAutosave = async (
+  folder: string,
+  key: string,
+  document: string | Uint8Array,
+): Promise<void> => writeInTurn(autosavePath(folder, key), document);
 
 /** The stored document, or null when there is none. */
 export const readAutosave = async (folder: string, key: string): Promise<string | null> =>

@@ -1,7 +1,7 @@
 import { formatCombo } from "@quavrelle/bridge";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import { useEffect, useEffectEvent, useState } from "react";
-import { DialogShell } from "../controls/index.ts";
+import { CALM_MS, DialogShell, useCalm } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
 import type { ApprovalRequest } from "./approval-store.ts";
 import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "./edit-diff.ts";
@@ -109,31 +109,6 @@ function formatDiffValue({ t }: Translator, value: DiffValue): string {
   return t(`diff.value.${value.kind}`);
 }
 
-/**
- * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
- * what was there before.
- */
-function useCalm(): boolean {
-  const [isCalm, setCalm] = useState(false);
-  useEffect(() => {
-    if (isCalm) return;
-    let timer = setTimeout(setCalm, PAUSE_MS, true);
-    const wait = () => {
-      clearTimeout(timer);
-      timer = setTimeout(setCalm, PAUSE_MS, true);
-    };
-    const signs = ["keydown", "pointerdown"];
-    for (const sign of signs) window.addEventListener(sign, wait, true);
-    return () => {
-      clearTimeout(timer);
-      for (const sign of signs) window.removeEventListener(sign, wait, true);
-    };
-  }, [isCalm]);
-  return isCalm;
-}
-
-const PAUSE_MS = 700;
-
 /** The second click of a double click on what was there before must not refuse: it lands beside the dialog. */
 function useDeafBackdrop(): void {
   useEffect(() => {
@@ -142,7 +117,7 @@ function useDeafBackdrop(): void {
     };
     const hearAgain = () => window.removeEventListener("pointerdown", swallow, true);
     window.addEventListener("pointerdown", swallow, true);
-    const timer = setTimeout(hearAgain, PAUSE_MS);
+    const timer = setTimeout(hearAgain, CALM_MS);
     return () => {
       clearTimeout(timer);
       hearAgain();

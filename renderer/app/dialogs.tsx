@@ -8,9 +8,11 @@ import {
   cancelAudioExport,
   cancelUnsaved,
   closeWindow,
+  discardRecoveries,
   discardUnsaved,
-  keepNewerWorkForLater,
-  restoreNewerWork,
+  keepEarlierWorkForLater,
+  keepRecoveries,
+  restoreEarlierWork,
   saveUnsaved,
   stayOpen,
 } from "../files/index.ts";
@@ -24,7 +26,8 @@ export const Dialogs = () => (
     <AudioExportProgress />
     <ClosingQuestion />
     <UnsavedChangesQuestion />
-    <NewerWorkQuestion />
+    <EarlierWorkQuestion />
+    <DiscardQuestion />
     <FeedbackQuestion />
     <ApprovalQuestion />
   </Suspense>
@@ -141,22 +144,64 @@ function UnsavedChangesQuestion() {
   );
 }
 
-function NewerWorkQuestion() {
-  const { t, format } = useT();
-  const newerWork = useStore(windowStore, (state) => state.newerWork);
-  if (!newerWork) return null;
-  const time = format.date(new Date(newerWork.savedAt), { dateStyle: "medium", timeStyle: "short" });
+/** Appears once the disk has answered, when the user may long be playing the song. */
+function EarlierWorkQuestion() {
+  const { t } = useT();
+  const formatTime = useTimeFormat();
+  const earlierWork = useStore(windowStore, (state) => state.earlierWork);
+  if (!earlierWork) return null;
+  const { recovery, fileSavedAt } = earlierWork;
   return (
     <ConfirmDialog
       title={t("welcome.recovery.title")}
-      message={t("welcome.recovery.summary", { count: 1, time })}
+      width={440}
+      message={t("welcome.recovery.summary", { count: 1, time: formatTime(recovery.savedAt) })}
       confirmLabel={t("welcome.recovery.restore")}
       cancelLabel={t("welcome.recovery.dismiss")}
-      onConfirm={restoreNewerWork}
-      onCancel={keepNewerWorkForLater}
-    />
+      isSudden
+      onConfirm={restoreEarlierWork}
+      onCancel={keepEarlierWorkForLater}
+    >
+      {fileSavedAt && <p>{t("welcome.recovery.newerFile", { time: formatTime(fileSavedAt) })}</p>}
+    </ConfirmDialog>
   );
 }
+
+/** Before all that crashes left behind is deleted. */
+function DiscardQuestion() {
+  const { t } = useT();
+  const formatTime = useTimeFormat();
+  const doomedWork = useStore(windowStore, (state) => state.doomedWork);
+  return (
+    doomedWork && (
+      <ConfirmDialog
+        title={t("welcome.recovery.discardTitle")}
+        width={440}
+        message={t("welcome.recovery.discardMessage")}
+        confirmLabel={t("welcome.recovery.discard")}
+        danger
+        onConfirm={discardRecoveries}
+        onCancel={keepRecoveries}
+      >
+        <ul className="diff">
+          {doomedWork.map(({ key, title, savedAt }) => (
+            <li key={key}>
+              <b>
+                <bdi>{title || t("song.untitled")}</bdi>
+              </b>
+              <span>{formatTime(savedAt)}</span>
+            </li>
+          ))}
+        </ul>
+      </ConfirmDialog>
+    )
+  );
+}
+
+const useTimeFormat = () => {
+  const { format } = useT();
+  return (time: string) => format.date(new Date(time), { dateStyle: "medium", timeStyle: "short" });
+};
 
 /** Before a microphone is heard through the loudspeakers that it stands beside. */
 function FeedbackQuestion() {

@@ -14,7 +14,7 @@ import {
   PickGlyph,
 } from "../controls/index.ts";
 import {
-  discardRecoveries,
+  askToDiscardRecoveries,
   dismissRecoveries,
   listRecoveries,
   loadRecentFiles,
@@ -55,7 +55,7 @@ export function StartScreen() {
               .sort()
               .at(-1) ?? "",
           onRestore: restoreRecovery,
-          onDiscard: discardRecoveries,
+          onDiscard: askToDiscardRecoveries,
           onDismiss: dismissRecoveries,
         }
       }

@@ -243,6 +243,28 @@ test("each piece of work that crashes left behind is offered in its turn", async
   }
 });
 
+test("what crashes left behind is deleted only when the user agrees to the list", async () => {
+  await open("w");
+  await edit("precious");
+  await act(() => flushAutosave());
+  await open("w");
+  await act(async () => windowStore.setState({ isStartScreen: true }));
+  const card = page.getByRole("status");
+  const question = page.getByRole("dialog", { name: "Discard this work for good?" });
+  const ask = async () => {
+    await act(() => card.getByRole("button", { name: "Discard" }).click());
+    await expect.element(question).toHaveTextContent("precious");
+  };
+  await ask();
+  await act(() => question.getByRole("button", { name: "Cancel" }).click());
+  await expect.element(card).toBeVisible();
+  expect(host.autosaves.size).toBe(1);
+  await ask();
+  await act(() => question.getByRole("button", { name: "Discard" }).click());
+  await eventually(() => expect(host.autosaves.size).toBe(0));
+  expect(card.query()).toBeNull();
+});
+
 test("whoever opens a file again after a crash is offered the newer work", async () => {
   await open("w", { dirty: false, filePath: "/song.quavrelle" });
   await choose("file.save");

@@ -76,6 +76,18 @@ describe("the frame", () => {
     expect(onClose).not.toHaveBeenCalled();
   });
 
+  test("a question that appears by itself takes no answer until the user pauses", async () => {
+    show(<ConfirmDialog title="Restore" message="?" isSudden onConfirm={answer} onCancel={onClose} />);
+    for (const key of [" ", "Enter", "Escape"])
+      document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+    const buttons = [...document.querySelectorAll<HTMLButtonElement>('[role="dialog"] footer button')];
+    expect(buttons.map(({ disabled }) => disabled)).toEqual([true, true]);
+    expect(onClose).not.toHaveBeenCalled();
+    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    await userEvent.keyboard("{Enter}");
+    expect(answer).toHaveBeenCalledOnce();
+  });
+
   test("a press on the backdrop closes; one that starts in the box does not", async () => {
     show(
       <DialogShell title="Sound" onClose={onClose}>

@@ -160,4 +160,5 @@ export {
   type SelectOption,
 } from "./select.tsx";
 export { Tooltip } from "./tooltip.tsx";
+export { CALM_MS, useCalm } from "./use-calm.ts";
 export { type DragReorder, useDragReorder } from "./use-drag-reorder.ts";

@@ -1,7 +1,8 @@
 import { MAX_TEXT_LENGTH } from "@quavrelle/model";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useT } from "../state/index.ts";
 import { DialogShell } from "./dialog.tsx";
+import { useCalm } from "./use-calm.ts";
 
 interface UnsavedChangesDialogProps {
   documentName: string;
@@ -55,6 +56,8 @@ interface ConfirmDialogProps {
   cancelLabel?: string | undefined;
   /** Confirming destroys something. */
   danger?: boolean;
+  /** Nobody has asked for it: it takes no answer until the user has paused in what they were doing. */
+  isSudden?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }
@@ -68,22 +71,30 @@ export function ConfirmDialog({
   confirmLabel,
   cancelLabel,
   danger = false,
+  isSudden = false,
   onConfirm,
   onCancel,
 }: ConfirmDialogProps) {
   const { t } = useT();
+  const isCalm = useCalm(isSudden);
+  const confirm = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (isSudden && isCalm) confirm.current!.focus();
+  }, [isSudden, isCalm]);
   return (
     <DialogShell
       title={title}
       width={width}
-      onClose={onCancel}
+      onClose={() => isCalm && onCancel()}
       footer={
         <>
-          <button type="button" className="btn" onClick={onCancel}>
+          <button type="button" className="btn" disabled={!isCalm} onClick={onCancel}>
             {cancelLabel ?? t("common.cancel")}
           </button>
           <button
+            ref={confirm}
             type="button"
+            disabled={!isCalm}
             className={danger ? "btn-danger is-solid" : "btn-primary"}
             // biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for
             autoFocus

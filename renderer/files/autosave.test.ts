@@ -6,16 +6,8 @@ import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { keepLiveEdits, setLiveMix } from "../sound/index.ts";
 import { playbackStore, windowStore } from "../state/index.ts";
-import {
-  autosaveSettled,
-  discardAutosave,
-  discardRecoveries,
-  flushAutosave,
-  listRecoveries,
-  offerNewerWork,
-  restoreNewestRecovery,
-  startAutosave,
-} from "./autosave.ts";
+import { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
+import { autosaveSettled, listRecoveries } from "./recoveries.ts";
 import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
 
 const setTempo =
@@ -179,74 +171,4 @@ test("after a crash the song in memory is still written, and a dead disk holds n
   await vi.advanceTimersByTimeAsync(2000);
   await flush;
   disk.release();
-});
-
-test.each([
-  ["a crash cut off", () => autosaveSettled().then(listRecoveries)],
-  ["an AI client replaced", () => {}],
-])(
-  "unsaved work that %s survives when its file is opened and saved before the user answers",
-  async (_, end) => {
-    scoreStore.apply(retitle("unsaved work"));
-    bridge.files.set(A, "");
-    void flushAutosave();
-    scoreStore.replaceDocument(song("w"), { filePath: B });
-    await end();
-
-    scoreStore.replaceDocument(song("w"), { filePath: A });
-    await offerNewerWork(A);
-    expect(windowStore.getState().newerWork?.key).toBe(keyA);
-    scoreStore.apply(retitle("opened again"));
-    await tick();
-    await saveOpenDocument();
-    await autosaveSettled();
-
-    const restored = await restoreNewestRecovery();
-    expect(restored).toEqual({ key: expect.stringMatching(/^u/), filePath: null });
-    expect(scoreStore.getState()).toMatchObject({ dirty: true, documentKey: restored?.key });
-    expect(scoreStore.getState().model.title).toBe("unsaved work");
-  },
-);
-
-test("a recovery takes the path of its file, and discarded ones are gone", async () => {
-  for (const path of [A, B]) {
-    scoreStore.replaceDocument(song("w"), { filePath: path });
-    scoreStore.apply(retitle(path));
-    await flushAutosave();
-    bridge.files.set(path, "");
-  }
-  scoreStore.replaceDocument(song("w"));
-  await listRecoveries();
-  expect(await restoreNewestRecovery()).toEqual({ key: keyB, filePath: B });
-  await discardRecoveries();
-  expect([...bridge.autosaves.keys()]).toEqual([keyB]);
-  expect(await restoreNewestRecovery()).toBeNull();
-});
-
-test("work that a crash left is offered over its own file only, as long as that is unchanged", async () => {
-  scoreStore.apply(retitle("unsaved work"));
-  await flushAutosave();
-  await listRecoveries();
-  const offered = async (edit?: EditCommand, path = A) => {
-    scoreStore.replaceDocument(song("w"), { filePath: path });
-    windowStore.setState({ newerWork: null });
-    const asked = offerNewerWork(A);
-    if (edit) scoreStore.apply(edit);
-    await asked;
-    return windowStore.getState().newerWork?.key;
-  };
-  expect(await offered()).toBe(keyA);
-  expect(await offered(retitle("typed meanwhile"))).toBeUndefined();
-  expect(await offered(undefined, B)).toBeUndefined();
-});
-
-test("a damaged recovery doesn't keep the older ones back", async () => {
-  scoreStore.apply(retitle("sound"));
-  await flushAutosave();
-  bridge.autosaves.set("damaged", "{");
-  scoreStore.replaceDocument(song("w"));
-  expect(await listRecoveries()).toHaveLength(2);
-  expect(await restoreNewestRecovery()).toMatchObject({ key: keyA, failure: expect.any(Error) });
-  expect(scoreStore.getState().model.title).toBe("sound");
-  await expect(restoreNewestRecovery()).rejects.toThrow(/JSON/);
 });

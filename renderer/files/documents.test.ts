@@ -15,6 +15,7 @@ test("a saved document opens as it was; a cancelled dialog writes nothing", asyn
   expect(await openDocumentFromPath("/Two.QUAVRELLE")).toEqual({
     song: original,
     filePath: "/Two.QUAVRELLE",
+    savedAt: expect.any(Number),
     sourcePath: "/Two.QUAVRELLE",
     importWarnings: [],
     gpSeed: null,

@@ -24,6 +24,8 @@ export interface OpenedDocument {
   /** The bytes of a .gp file, which its export writes over. */
   readonly gpSeed: Uint8Array | null;
   readonly view: DocumentView | null;
+  /** In milliseconds since 1970, as the file says itself; NaN when it doesn't. */
+  readonly savedAt: number;
 }
 
 /** Lets the user choose a file and reads it; null when they cancel. */
@@ -37,16 +39,19 @@ export async function openDocumentFromPath(path: string): Promise<OpenedDocument
   return interpretFileBytes(path, bytes);
 }
 
+/** Files that a song can be saved to. */
+export const isNativePath = (path: string): boolean => /\.quavrelle$/i.test(path);
+
 /** Files of Guitar Pro 3 to 5, which have another format altogether. */
 const isLegacyGpPath = (path: string): boolean => /\.gp[345]$/i.test(path);
 
 /** Reads a file's content by its ending. Fails with an error that `detailOf` has words for. */
 export async function interpretFileBytes(path: string, bytes: Uint8Array): Promise<OpenedDocument> {
-  if (/\.quavrelle$/i.test(path)) {
-    const { song, warnings, repairs, view } = deserializeSong(new TextDecoder().decode(bytes));
+  if (isNativePath(path)) {
+    const { song, warnings, repairs, view, savedAt } = deserializeSong(new TextDecoder().decode(bytes));
     for (const issue of warnings) console.warn("[open]", formatIssueForLog(issue));
     const importWarnings = repairWarnings(repairs);
-    return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view };
+    return { song, filePath: path, sourcePath: path, importWarnings, gpSeed: null, view, savedAt };
   }
   if (isLegacyGpPath(path)) throw new Error(getTranslator().t("app.error.legacyGpUnsupported"));
 
@@ -59,6 +64,7 @@ export async function interpretFileBytes(path: string, bytes: Uint8Array): Promi
     importWarnings: [...imported.warnings, ...importWarnings],
     gpSeed: archive.format === "gp" ? bytes : null,
     view: null,
+    savedAt: Number.NaN,
   };
 }
 
@@ -103,16 +109,17 @@ export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionW
 
 /**
  * Writes the song to the path, or where the user chooses when there is none or its folder has gone. Gives the path, or
- * null when the user cancels. To save the open document use `saveOpenDocument`, which keeps the store in line.
+ * null when the user cancels. They are asked before a song that `isOlder` than the file takes its place. To save the open document use `saveOpenDocument`, which keeps the store in line.
  */
 export async function saveDocument(
   song: SongModel,
   path: string | null,
   view: DocumentView,
+  { isOlder = false } = {},
 ): Promise<string | null> {
   const bytes = new TextEncoder().encode(nativeFileText(song, view));
   const { dialog, file } = getIpcClient();
-  if (path !== null) return (await file.write({ path, bytes }))?.path ?? null;
+  if (path !== null) return (await file.write({ path, bytes, isOlder }))?.path ?? null;
   const saved = await dialog.saveFile({
     defaultName: suggestFileName(song.title),
     filters: [quavrelleFilter()],
@@ -122,8 +129,11 @@ export async function saveDocument(
 }
 
 /** The text of the native file. Fails with `UnsavableDocumentError`. */
-export const nativeFileText = (song: SongModel, view: DocumentView): string =>
-  serializeSong(songForSaving(song), { savedAt: new Date(), appVersion: APP_VERSION, view });
+export const nativeFileText = (
+  song: SongModel,
+  view: DocumentView,
+  { savedAt = new Date(), isIndented = true }: { savedAt?: Date | undefined; isIndented?: boolean } = {},
+): string => serializeSong(songForSaving(song), { savedAt, appVersion: APP_VERSION, view, isIndented });
 
 /** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
 function songForSaving(song: SongModel): SongModel {

@@ -1,14 +1,4 @@
-export {
-  autosaveSettled,
-  discardRecoveries,
-  dismissRecoveries,
-  flushAutosave,
-  keepNewerWorkForLater,
-  listRecoveries,
-  restoreNewerWork,
-  restoreRecovery,
-  startAutosave,
-} from "./autosave.ts";
+export { flushAutosave, startAutosave } from "./autosave.ts";
 export { gpExportFilter, midiExportFilter, safeBaseName, wavExportFilter } from "./documents.ts";
 export {
   cancelAudioExport,
@@ -21,6 +11,17 @@ export {
   whileExporting,
 } from "./export.ts";
 export { newDocument, openFromDialog, openPath, openSample, songOnItsWay } from "./open.ts";
+export {
+  askToDiscardRecoveries,
+  autosaveSettled,
+  discardRecoveries,
+  dismissRecoveries,
+  keepEarlierWorkForLater,
+  keepRecoveries,
+  listRecoveries,
+  restoreEarlierWork,
+  restoreRecovery,
+} from "./recoveries.ts";
 export { saveOpenDocument, saveToFile, saveToNewFile } from "./save.ts";
 export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts";
 export {

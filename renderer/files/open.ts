@@ -1,9 +1,9 @@
 import { recordUsage } from "@quavrelle/bridge";
 import type { TrackPresetId } from "@quavrelle/model";
-import { scoreStore } from "../editing/index.ts";
+import { documentKeyForPath, scoreStore } from "../editing/index.ts";
 import { clearError, detailOf, getTranslator, reportFailure, showError } from "../state/index.ts";
-import { offerNewerWork } from "./autosave.ts";
 import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
+import { offerEarlierWork } from "./recoveries.ts";
 import { newestSave } from "./save.ts";
 import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
 import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
@@ -92,10 +92,12 @@ function showAsItIsNow(document: OpenedDocument, saveBefore: number): void {
 
 function showOpened(document: OpenedDocument): void {
   const { song, sourcePath, filePath, importWarnings, gpSeed, view } = document;
-  showDocument(song, { filePath, importWarnings, gpSeed, view });
+  // Imports have no file, but their work is found again with what they came from.
+  const documentKey = documentKeyForPath(sourcePath);
+  showDocument(song, { filePath, importWarnings, gpSeed, view, documentKey });
   recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
   void addRecentFile(sourcePath, song.title);
-  if (filePath) void offerNewerWork(filePath);
+  void offerEarlierWork(document);
   logOpened(document);
 }
 

@@ -7,7 +7,8 @@ import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { heardSong, keepLiveEdits, setLiveMix } from "../sound/index.ts";
 import { playbackStore } from "../state/index.ts";
-import { discardAutosave, listRecoveries, startAutosave } from "./autosave.ts";
+import { discardAutosave, startAutosave } from "./autosave.ts";
+import { listRecoveries } from "./recoveries.ts";
 import { saveOpenDocument } from "./save.ts";
 
 /*

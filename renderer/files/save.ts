@@ -2,8 +2,8 @@ import { isSameValue, type SongModel } from "@quavrelle/model";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
-import { autosaveSettled } from "./autosave.ts";
 import { saveDocument } from "./documents.ts";
+import { autosaveSettled, forgetRestoredWork, isOlderThanFile } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
@@ -62,13 +62,16 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     const { filePath, documentInstance: current } = scoreStore.getState();
     const song = heardSong();
     if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
-    const path = await saveDocument(song, saveAs ? null : filePath, documentViewStore.snapshot());
+    const knownPath = saveAs ? null : filePath;
+    const isOlder = knownPath !== null && (await isOlderThanFile(knownPath));
+    const path = await saveDocument(song, knownPath, documentViewStore.snapshot(), { isOlder });
     if (path === null) {
       lastDismissed = saveCount;
       return null;
     }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
+      forgetRestoredWork();
       // When playback ends meanwhile, what was set during it becomes part of the song, which then is another record.
       scoreStore.markSaved(path, !isSameValue(heardSong(), song));
     }

@@ -9,7 +9,7 @@ export function showDocument(song: SongModel, options?: ReplaceOptions): void {
   // All of these would act on the document that was open, and keys are for the score now.
   leaveField();
   dialogStore.setState({ open: null });
-  windowStore.setState({ newerWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
+  windowStore.setState({ earlierWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
   scoreStore.replaceDocument(song, options);
 }
 

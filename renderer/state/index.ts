@@ -69,6 +69,7 @@ export {
 export {
   clearError,
   type LatencyInfo,
+  type NamedRecovery,
   type Recovery,
   reportFailure,
   type SequencePort,

@@ -19,7 +19,9 @@ export interface WindowFields {
   /** Unsaved work of earlier runs; null when there is none, or once the notice was answered. */
   readonly recoveries: readonly AutosaveEntry[] | null;
   /** What a crash left behind of the open file, until the user has said what to do with it. */
-  readonly newerWork: Recovery | null;
+  readonly earlierWork: EarlierWork | null;
+  /** Unsaved work of earlier runs that is deleted if the user says so again. */
+  readonly doomedWork: readonly NamedRecovery[] | null;
   readonly isTelemetryNoticeShown: boolean;
   /** All that the start screen shows is known, so that nothing on it will move. */
   readonly isStartScreenReady: boolean;
@@ -59,7 +61,8 @@ const AT_START: WindowFields = {
   error: null,
   recentFiles: null,
   recoveries: null,
-  newerWork: null,
+  earlierWork: null,
+  doomedWork: null,
   isTelemetryNoticeShown: false,
   isStartScreenReady: false,
   unsaved: null,
@@ -136,6 +139,18 @@ export type UnsavedPrompt =
 export interface Recovery {
   key: string;
   readonly savedAt: string;
+}
+
+/** It is named by its song's title, which is empty when there is none or the work can't be read. */
+export interface NamedRecovery extends Readonly<Recovery> {
+  readonly title: string;
+}
+
+/** Unsaved work of the open file. */
+interface EarlierWork {
+  readonly recovery: Recovery;
+  /** ISO 8601; null unless the file was saved after the work. */
+  readonly fileSavedAt: string | null;
 }
 
 /** How late a sound is heard, in seconds, and where the time goes. */

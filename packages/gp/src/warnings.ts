@@ -38,6 +38,7 @@ const ROWS = [
   ["beaming-unit-unknown", "structure", "gpif-only"],
   ["sound-automation-unresolved", "structure", "gpif-only"],
   ["display-scale-invalid", "structure", "gpif-only"],
+  ["recording-left-out", "structure", "gpif-only"],
   ["dynamics-approximated", "approximated", "baseline-only"],
   ["trill-approximated", "approximated", "baseline-only"],
   ["trill-unsupported", "unsupportedTechnique", "baseline-only"],

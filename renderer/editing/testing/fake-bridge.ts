@@ -76,10 +76,10 @@ export function installFakeBridge(): FakeBridge {
       onOpenPath: () => () => {},
     },
     autosave: {
-      write: async ({ key, json }) => {
+      write: async ({ key, bytes }) => {
         await disk();
         fake.autosaveWrites.push(key);
-        fake.autosaves.set(key, json);
+        fake.autosaves.set(key, new TextDecoder().decode(bytes));
       },
       list: async () =>
         [...fake.autosaves.keys()].map((key, index) => ({ key, savedAt: new Date(index).toISOString() })),

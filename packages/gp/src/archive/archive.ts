@@ -88,6 +88,10 @@ function deriveGpxArchive(files: ReadonlyMap<string, Uint8Array>): GpArchive {
 export const entryData = ({ entries }: Pick<GpArchive, "entries">, name: string): Uint8Array | null =>
   entries.findLast((entry) => entry.name === name)?.data ?? null;
 
+/** Whether a recording was put beside the music, to play along with. */
+export const hasRecording = ({ entries }: Pick<GpArchive, "entries">): boolean =>
+  entries.some(({ name }) => /^Content\/Assets\/.|\.(mp3|m4a|aac|ogg|flac|wav|aiff?)$/i.test(name));
+
 /** The names of the entries that mean something to this package. */
 export const SCORE_GPIF_ENTRY = "Content/score.gpif";
 export const VERSION_ENTRY = "VERSION";

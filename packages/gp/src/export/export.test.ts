@@ -328,6 +328,14 @@ test("a note goes without the vibrato that the bar gave to its beat", async () =
   ).toEqual(["wide", undefined]);
 });
 
+test("whoever opens a file with a recording learns that it stays there, unheard", async () => {
+  const { archive } = await archiveFromModelSeedless(song("w"));
+  const codes = (entries: Readonly<Record<string, string>>) =>
+    archiveToModel(withEntries(archive, entries)).warnings.map(({ code }) => code);
+  expect(codes({ "Content/Assets/take.mp3": "music" })).toEqual(["recording-left-out"]);
+  expect(codes({ "Content/Assets/": "" })).toEqual([]);
+});
+
 describe("a recording beside the music, with its volume, goes with the bars", () => {
   const automation = (type: string, bar: number, value: string): string =>
     `<Automation><Type>${type}</Type><Bar>${bar}</Bar><Position>0</Position><Value>${value}</Value></Automation>`;

@@ -5,7 +5,7 @@ import {
   type TrackModel,
   WarningCollector,
 } from "@quavrelle/model";
-import { BINARY_STYLESHEET_ENTRY, entryData, type GpArchive } from "../archive/archive.ts";
+import { BINARY_STYLESHEET_ENTRY, entryData, type GpArchive, hasRecording } from "../archive/archive.ts";
 import {
   decodeLayoutConfiguration,
   decodePartConfiguration,
@@ -48,6 +48,7 @@ export function archiveToModel(
   document: GpifDocument = parseGpif(archive.scoreGpif),
 ): ArchiveImport {
   const warnings = new WarningCollector();
+  if (hasRecording(archive)) addWarning(warnings, "recording-left-out");
   const sideEntries = readSideEntries(archive, warnings);
   const { song, warnings: found } = toModel(document, sideEntries);
   return { song, warnings: [...warnings.toWarnings(), ...found] };

@@ -27,7 +27,7 @@ interface SongFile {
 /** The text of a file with the song. Only a song without errors can be opened again: see `repairAndValidate`. */
 export function serializeSong(
   song: SongModel,
-  { savedAt, appVersion, view }: { savedAt: Date; appVersion: string; view?: DocumentView },
+  { savedAt, appVersion, view, isIndented = true }: SerializeOptions,
 ): string {
   const file: SongFile = {
     format: FORMAT,
@@ -37,7 +37,15 @@ export function serializeSong(
     model: song,
     ...(view && { view }),
   };
-  return JSON.stringify(file, null, 2);
+  return JSON.stringify(file, null, isIndented ? 2 : 0);
+}
+
+interface SerializeOptions {
+  readonly savedAt: Date;
+  readonly appVersion: string;
+  readonly view?: DocumentView;
+  /** People can read it, and it is four times as long. */
+  readonly isIndented?: boolean;
 }
 
 /**
@@ -53,6 +61,7 @@ export function deserializeSong(text: string): OpenedSong {
     warnings: issues.filter((issue) => issue.severity === "warning"),
     repairs,
     view: parseDocumentView(file.view),
+    savedAt: Date.parse(String(file.savedAt)),
   };
 }
 
@@ -62,6 +71,8 @@ interface OpenedSong {
   readonly warnings: readonly ValidationIssue[];
   readonly repairs: readonly Repair[];
   readonly view: DocumentView;
+  /** In milliseconds since 1970; NaN when the file doesn't say it. */
+  readonly savedAt: number;
 }
 
 /** The text is no file of this program, or a damaged one. */
@@ -95,19 +106,24 @@ export class NewerFormatVersionError extends Error {
 }
 
 /** The file when its envelope is sound. Its model may still be anything but absent. */
-function parseFile(text: string): { formatVersion: number; model: unknown; view?: unknown } {
+function parseFile(text: string): {
+  formatVersion: number;
+  model: unknown;
+  view?: unknown;
+  savedAt?: unknown;
+} {
   const file = parseJson(text);
   if (typeof file !== "object" || file === null) {
     throw new UnreadableFileError("not a Quavrelle file (root is not a JSON object)");
   }
-  const { format, formatVersion, model, view } = file as Readonly<Record<string, unknown>>;
+  const { format, formatVersion, model, view, savedAt } = file as Readonly<Record<string, unknown>>;
   if (format !== FORMAT) throw new UnreadableFileError("not a Quavrelle file (format mismatch)");
   if (!isIntegerInRange(formatVersion, 1)) {
     throw new UnreadableFileError(`invalid formatVersion: ${asText(formatVersion)}`);
   }
   if (formatVersion > FORMAT_VERSION) throw new NewerFormatVersionError(formatVersion);
   if (model === undefined || model === null) throw new UnreadableFileError("file has no model");
-  return { formatVersion, model, view };
+  return { formatVersion, model, view, savedAt };
 }
 
 function parseJson(text: string): unknown {
