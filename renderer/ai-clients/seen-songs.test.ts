@@ -49,7 +49,9 @@ test("a client that replaced the song knows it, until the user goes on", async (
   await client().call("replaceDocument", theirs);
   expect((await client().call("replaceDocument", { ...theirs, song: song("h h") })).isError).toBe(false);
   type();
-  expect((await client().call("replaceDocument", theirs)).data).toMatchObject({ reason: "outdated" });
+  // Nobody is asked about an old copy.
+  const answer = await client().call("replaceDocument", theirs, { requireApproval: true });
+  expect(answer.data).toMatchObject({ reason: "outdated" });
 });
 
 test("who has read one song changes no other before they have read of that", async () => {

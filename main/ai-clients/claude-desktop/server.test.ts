@@ -7,9 +7,10 @@ import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js"
 import { expect, onTestFinished, test, vi } from "vitest";
 import { connectClient } from "../../test/mcp-client.ts";
 import { createMcpServer } from "../endpoint.ts";
+import type { CallWindow } from "../window-calls.ts";
 
 const startServer = async (port = 0) => {
-  const call = vi.fn(async () => ({ text: "done" }));
+  const call = vi.fn<CallWindow>(async () => ({ text: "done" }));
   const endpoint = createMcpServer({
     port,
     token: "T",
@@ -51,6 +52,9 @@ test("Claude Desktop has all tools, also after the program was started again", a
   for (const answer of await Promise.all(calls))
     expect(answer).toMatchObject({ content: [{ text: "done" }] });
   expect(second.call).toHaveBeenCalledTimes(calls.length);
+  // What it has read of the song before still counts.
+  const clients = [first, second].flatMap(({ call }) => call.mock.calls.map(([, , { client }]) => client));
+  expect(new Set(clients).size).toBe(1);
 });
 
 test("a wrong token is named as such", async () => {
