@@ -32,7 +32,7 @@ import {
 } from "@quavrelle/model";
 import { pedalStateAfter } from "./bar-marks.ts";
 import { withoutSimilesAcross } from "./similes.ts";
-import { asDeed, createCapacityResolver, masterBarAtFocus } from "./steps.ts";
+import { createCapacityResolver, masterBarAtFocus } from "./steps.ts";
 
 /*
  * Bars come and go. What begins in a bar and holds on belongs to the music behind it, and is handed on.
@@ -55,15 +55,16 @@ export const insertBar = (): EditCommand => (state) => {
       createFollowingBar(track.bars[barIndex - 1], capacity),
     ),
   }));
-  const result = {
+  const cursor = collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex: 0 });
+  return {
     model: mapAllSystemBreaks({ ...model, masterBars, tracks }, (breaks) =>
       shiftSystemBreaksForInsert(breaks, barIndex, masterBars.length),
     ),
-    selection: collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex: 0 }),
+    selection: cursor,
     label: "command.insertBar",
     change: { bars: { at: barIndex, removed: 0, added: 1 } },
-  } as const;
-  return asDeed(state, result, "insertBar", "deleteBar");
+    opposite: { at: cursor, does: "deleteBar" },
+  };
 };
 
 /** A new bar within an ending belongs to it. */
@@ -105,13 +106,13 @@ export const deleteBar = (): EditCommand => (state) => {
     shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
   );
   const position = { ...selection.focus, barIndex, beatIndex: 0 };
-  const result = {
+  return {
     model: changed,
     selection: collapseTo(clampPosition(changed, position)),
     label: "command.deleteBar",
     change: { bars: { at: barIndex, removed: 1, added: 0 } },
-  } as const;
-  return asDeed(state, result, "deleteBar");
+    deed: { at: selection, does: "deleteBar" },
+  };
 };
 
 /*

@@ -65,30 +65,30 @@ import {
  */
 export const insertBeat =
   (duration?: NoteValue): EditCommand =>
-  (state) => {
-    const { model, selection } = state;
+  ({ model, selection }) => {
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const place = { ...selection.focus, barIndex, beatIndex };
-    const before = { model, selection, label: "command.insertRest" } as const;
+    const opposite = { at: collapseTo(place), does: "deleteBeat" };
+    const before = { model, selection, label: "command.insertRest", opposite } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, place), duration)]);
     if (result === before) return null;
-    return isCollapsed(selection)
-      ? asDeed(state, result, "insertBeat", "deleteBeat")
-      : { ...result, selection: selectionAfter([result.change!], selection) };
+    const isCursor = isCollapsed(selection);
+    return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
   };
 
 /** The same behind the selected beats, and the cursor goes there. */
 export const insertBeatAfter =
   (duration?: NoteValue): EditCommand =>
-  (state) => {
-    const { model, selection } = state;
+  ({ model, selection }) => {
     const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
     const count = voiceAt(model, neighbour)?.beats.length ?? 0;
     const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
-    const before = { model, selection: collapseTo(place), label: "command.insertBeat" } as const;
+    const cursor = collapseTo(place);
+    const opposite = { at: cursor, does: "deleteBeat" };
+    const before = { model, selection: cursor, label: "command.insertBeat", opposite } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, neighbour), duration)]);
-    return result === before ? null : asDeed(state, result, "insertBeat", "deleteBeat");
+    return result === before ? null : result;
   };
 
 /** A rest of that length, or as long as the beat, dots and tuplet included. */
@@ -120,8 +120,8 @@ export const deleteBeat = (): EditCommand => (state) => {
   const place = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: startBeatIndex };
   const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
   const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
-  const left = { ...result, selection: collapseTo(clampPosition(result.model, beside)) };
-  return asDeed(state, left, "deleteBeat");
+  const cursor = collapseTo(clampPosition(result.model, beside));
+  return { ...result, selection: cursor, deed: { at: selection, does: "deleteBeat" } };
 };
 
 /** To the rests beside it first, and to a note before it last: whoever goes on deleting means rests. */

@@ -3,6 +3,7 @@ import {
   type BeatModel,
   beatsInRange,
   COUNT_LIMIT,
+  collapseTo,
   createRestBar,
   type EditState,
   isCollapsed,
@@ -107,6 +108,12 @@ function restsBefore(
     ? before.map((index) => withField(toRestBeat(voice.beats[index]!), "dynamics", null))
     : [];
 }
+
+/** The first selected beat, whatever string the cursor is on: where copied beats came from, and where they go. */
+export const firstSelected = (selection: Selection): Selection => {
+  const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
+  return collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex, string: 1 });
+};
 
 /** The selection, and where the main voice is selected in whole bars, also what it is in every other voice with notes there. */
 export function selectedVoices({ model, selection }: EditState): readonly Selection[] {

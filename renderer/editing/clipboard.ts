@@ -8,13 +8,13 @@ import {
   toMainBeat,
 } from "@quavrelle/model";
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
-import { extractBeats, parsePayload, selectedVoices } from "./clipboard-payload.ts";
+import { extractBeats, firstSelected, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { notesWithoutString } from "./copied-notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
-import { asDeed, editResult, forEachBeatInRange } from "./steps.ts";
+import { editResult, forEachBeatInRange } from "./steps.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
 
@@ -33,9 +33,10 @@ export const clearBeats = (): EditCommand => (state) => {
     state.model,
   );
   const result = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
-  // As pasting reads them: that takes it back.
-  const copied = result && parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
-  return asDeed(state, result, "cut", { writes: copied });
+  if (!result) return null;
+  // As pasting reads them.
+  const writes = parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
+  return { ...result, opposite: { at: firstSelected(state.selection), does: { writes } } };
 };
 
 /**

@@ -27,7 +27,12 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { lengthenSong } from "./bar-list.ts";
-import { type BeatClipboardPayload, type CopiedBar, restsInTime } from "./clipboard-payload.ts";
+import {
+  type BeatClipboardPayload,
+  type CopiedBar,
+  firstSelected,
+  restsInTime,
+} from "./clipboard-payload.ts";
 import { copyForTrack } from "./copied-notes.ts";
 import { fitBeats } from "./finish/reflow.ts";
 import { isTupletOpen, restsBehind, restsLasting, restsToFollow } from "./rests.ts";
@@ -77,7 +82,7 @@ export const pasteBeats =
       model: lengthenSong(changed, bars.length),
       selection: end,
       label: "command.paste",
-      deed: { at: selection, does: { writes: payload }, leaves: end },
+      deed: { at: firstSelected(selection), does: { writes: payload }, leaves: end },
       change: { beats: splices },
       ...(keepsBars && { keepsBars }),
     };
