@@ -1,7 +1,7 @@
 import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { followNoteLength, scoreStore } from "../editing/index.ts";
+import { followNoteLength, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
@@ -258,6 +258,23 @@ test("a client takes back its own edits, and leaves the user's alone", async () 
   expect(scoreStore.getState().model).toBe(model);
   expect((await call("redo")).text).toContain("“Add Track” is made again");
   expect(scoreStore.getState().model).toBe(withBass);
+});
+
+test("an edit of a client takes back the last one of clients, but none of the user's", async () => {
+  open("w@1:5 | +simileMark=simple rw");
+  const { call } = client();
+  const { model } = scoreStore.getState();
+  await call("insertBar", beat(0));
+  await call("deleteBar", beat(0, 1));
+  expect(scoreStore.getState().model).toBe(model);
+
+  scoreStore.setSelection(collapseTo(at(0)));
+  for (const command of [toggleDot(), toggleDot()]) scoreStore.apply(command);
+  expect((await call("undo")).data).toMatchObject({ cause: "users-edit" });
+
+  scoreStore.apply(insertBar());
+  await call("deleteBar", beat(0, 1));
+  expect(tracksNow()).toEqual(song("w@1:5 | w@1:5").tracks);
 });
 
 test.each([

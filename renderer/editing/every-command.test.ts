@@ -4,7 +4,6 @@ import {
   type BeatModel,
   deserializeSong,
   type EditCommand,
-  fillBarWithRests,
   getBeat,
   placeAfter,
   type SongModel,
@@ -17,27 +16,13 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { createScoreStore } from "./score-store.ts";
-import { samples as beats } from "./testing/beats-samples.ts";
-import { samples as clipboard } from "./testing/clipboard-samples.ts";
-import { samples as cursor } from "./testing/cursor-samples.ts";
-import { samples as notes } from "./testing/notes-samples.ts";
-import type { CommandName, CommandSamples } from "./testing/samples.ts";
-import { samples as structure } from "./testing/structure-samples.ts";
+import { everyCommand, named } from "./testing/every-command.ts";
 
 /*
  * Random sequences of every command, on every kind of song: whatever the user does, the song stays valid,
  * can be saved and read back, every step can be undone and redone, and whoever holds a place in the song hears where
  * it went.
  */
-
-const samples = {
-  fillBarWithRests: fc.constant(fillBarWithRests()),
-  ...beats,
-  ...clipboard,
-  ...cursor,
-  ...notes,
-  ...structure,
-} satisfies CommandSamples & Readonly<Record<CommandName, unknown>>;
 
 await loadLanguage("en");
 const { t } = createTranslator("en", () => {});
@@ -83,8 +68,11 @@ const selection = fc.oneof(
 const edit = fc.record({
   selection: fc.option(selection, { nil: undefined }),
   edit: fc.oneof(
-    ...Object.entries(samples).map(([name, arbitrary]) =>
-      arbitrary.map((command) => ({ command, toString: () => name, [fc.toStringMethod]: () => name })),
+    ...Object.entries(everyCommand).map(([name, commands]) =>
+      named(
+        name,
+        commands.map((command) => ({ command })),
+      ),
     ),
   ),
 });

@@ -68,6 +68,14 @@ test.each<[string, string, number, EditCommand, string]>([
   expect(store.getState().model).toEqual(song(after));
 });
 
+test("a note that was struck when its tie ended stays so, whatever is typed before it", () => {
+  store.replaceDocument(song("q@3:5~ ~q@3:5 rh"));
+  store.setSelection(cursor(0, 3));
+  for (const [step, command] of [deleteNote(), setFret(7), setFret(5)].entries())
+    store.apply(command, 1000 * step);
+  expect(store.getState().model).toEqual(song("q@3:5 q@3:5 rh"));
+});
+
 test("a note tied to its bent grace note stays with it, whichever of them gets another fret", () => {
   const bend = { type: "bend", points: [{ offset: 0, quarterTones: 4 }] } as const;
   const tiedAt = (fret: number): BeatModel => ({
