@@ -35,6 +35,13 @@ describe("number field", () => {
     await expect.element(fret).toHaveValue(shown);
   });
 
+  test("a click on its sign goes into the field", async () => {
+    show(number({ prefix: "×" }));
+    await page.getByText("×").click();
+    await userEvent.keyboard("3{Enter}");
+    expect(onCommit.mock.calls).toEqual([[3]]);
+  });
+
   test("leaving a field untouched commits nothing, even where its text is coarser than its value", async () => {
     show(number({ value: 2.5, format: (value) => value.toFixed(0) }));
     await fret.click();

@@ -131,7 +131,7 @@ export function NumberField({
     disabled && "is-disabled",
   );
   return (
-    <span className={className} style={{ width }} {...scrubHandlers}>
+    <span className={className} style={{ width }} {...entryFromBeside} {...scrubHandlers}>
       {prefix != null && <span className="affix">{prefix}</span>}
       <input
         ref={input}
@@ -289,7 +289,12 @@ export function StepperInput({
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset would bring a legend and a box of its own
-    <span className={disabled ? "stepper is-disabled" : "stepper"} role="group" aria-label={ariaLabel}>
+    <span
+      className={disabled ? "stepper is-disabled" : "stepper"}
+      role="group"
+      aria-label={ariaLabel}
+      {...entryFromBeside}
+    >
       {prefix != null && <span className="affix">{prefix}</span>}
       {format ? (
         <output aria-live="off">{format(value)}</output>
@@ -437,6 +442,15 @@ const selectOnEntry = {
     // The browser would set the caret.
     event.preventDefault();
     event.currentTarget.focus();
+  },
+};
+
+/** For the frame of an input: a click beside the number, on its sign or unit, goes into it, too. */
+const entryFromBeside = {
+  onMouseDown: (event: MouseEvent<HTMLElement>) => {
+    if (event.button !== 0 || (event.target as Element).closest("input, button")) return;
+    event.preventDefault();
+    event.currentTarget.querySelector("input")?.focus();
   },
 };
 
