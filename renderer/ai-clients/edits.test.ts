@@ -1,5 +1,5 @@
 import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { followNoteLength, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
@@ -42,6 +42,15 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
       return { ...track, bars: [first, { voices: [{ beats: [{ ...whole, notes }] }] }] };
     }),
   );
+});
+
+test("a technique goes to the string that is named, also where only slashes are shown", async () => {
+  const hidden = { "tracks[0].showStandardNotation": false, "tracks[0].showTablature": false };
+  open(withFields(song("w@1:3,2:5"), hidden));
+  await client().call("setNoteEffects", { ...beat(0), string: 2, palmMute: true });
+  const [first, second] = tracksNow()[0]!.bars[0]!.voices[0]!.beats[0]!.notes;
+  expect([first?.isPalmMute, second?.isPalmMute]).toEqual([undefined, true]);
+  expect(tracksNow()[0]!.showTablature).toBe(false);
 });
 
 const barOfCursor = () => scoreStore.getState().selection.focus.barIndex;

@@ -10,6 +10,7 @@ import {
   setNoteArticulation,
   setNotePitch,
 } from "./notes.ts";
+import { toggleDead } from "./techniques.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
 
 const secondVoice: Selection = { anchor: at(0, 0, 0, 1), focus: at(0, 0, 0, 1) };
@@ -63,6 +64,18 @@ test.each<[string, string, Selection, EditCommand, string | null, string?]>([
   const result = edited(before, selection, command);
   expect(result?.model ?? null).toStrictEqual(after && song(after));
   expect(result?.label).toBe(label);
+});
+
+test("where only slashes are shown, keys mean all notes of the beat", () => {
+  const slashes = (beats: string) =>
+    withFields(song(beats), {
+      "tracks[0].showSlash": true,
+      "tracks[0].showStandardNotation": false,
+      "tracks[0].showTablature": false,
+    });
+  const chord = slashes("h@1:3,6:5 h");
+  expect(edited(chord, cursor(0, 3), toggleDead())?.model).toEqual(slashes("h@1:3,6:5+isDead h"));
+  expect(edited(chord, cursor(0, 3), deleteNote())?.model).toEqual(slashes("rh h"));
 });
 
 test("a new fret keeps the bend", () => {

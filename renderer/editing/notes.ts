@@ -18,7 +18,6 @@ import {
   isPercussionNote,
   isPitchedNote,
   isPlayableString,
-  isStringsTrack,
   MAX_FRET,
   mapGraceStepNotes,
   mapRecords,
@@ -29,6 +28,7 @@ import {
   replaceAt,
   restsToFillBar,
   type SongModel,
+  showsStrings,
   timeSignatureAt,
   updateBeat,
   updateVoice,
@@ -160,11 +160,11 @@ export const deleteNote = (): EditCommand => (state) => {
   return deleteNoteAtCursor(state) ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
 
-/** Removes the note on the cursor's string, or the whole chord on tracks without strings. */
+/** Removes the note on the cursor's string, or the whole chord where the page shows no strings. */
 function deleteNoteAtCursor(state: EditState): CommandResult | null {
   const { focus } = state.selection;
   const track = state.model.tracks[focus.trackIndex];
-  if (track && !isStringsTrack(track)) {
+  if (track && !showsStrings(track)) {
     const result = deleteBeatsInRange(state);
     return result && { ...result, label: "command.deleteNote" };
   }

@@ -18,7 +18,6 @@ import {
   isPercussionNote,
   isSameValue,
   isStringNote,
-  isStringsTrack,
   type MasterBarModel,
   mapList,
   type NoteModel,
@@ -28,6 +27,7 @@ import {
   type Selection,
   type SongModel,
   type StringNoteModel,
+  showsStrings,
   type TimeSignature,
   toMainBeat,
   updateBar,
@@ -233,8 +233,8 @@ function updateVoicesInRange(
  */
 
 /**
- * The notes that a note edit acts on. A range: every note in it. A mere cursor: the note on its string,
- * or all notes of the beat on tracks without strings; none on a grace note.
+ * The notes that a note edit acts on. A range: every note in it. A mere cursor: the note on its string, or all notes of the
+ * beat where the page shows no strings; none on a grace note.
  */
 export function collectTargetNotes({ model, selection }: EditState): readonly NoteModel[] {
   const { focus } = selection;
@@ -244,7 +244,7 @@ export function collectTargetNotes({ model, selection }: EditState): readonly No
   if (focus.isGrace) return [];
   const track = model.tracks[focus.trackIndex];
   const notes = getBeat(model, focus)?.notes ?? [];
-  return track && isStringsTrack(track) ? notes.filter((note) => note.string === focus.string) : notes;
+  return track && showsStrings(track) ? notes.filter((note) => note.string === focus.string) : notes;
 }
 
 /** Those of `collectTargetNotes` that lie on a string. */

@@ -205,6 +205,7 @@ export {
   isStringsTrack,
   isTrackColor,
   repeatedBarIndex,
+  showsStrings,
   simileMarkAt,
   simileSourceBarIndex,
   staffGroups,

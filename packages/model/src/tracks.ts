@@ -14,6 +14,12 @@ export function trackKind(track: Strung): TrackKind {
 
 export const isStringsTrack = (track: Strung): boolean => trackKind(track) === "strings";
 
+/** Whether the page tells the strings of a chord apart: slashes alone don't. */
+export const showsStrings = (
+  track: Strung & Pick<TrackModel, "showStandardNotation" | "showTablature">,
+): boolean =>
+  isStringsTrack(track) && (track.showStandardNotation !== false || track.showTablature !== false);
+
 /** Whether the track has a string of that number, counted from 1, the highest. */
 export const isPlayableString = (track: Strung, string: number): boolean =>
   isStringsTrack(track) && Number.isInteger(string) && string >= 1 && string <= (track.tuning?.length ?? 0);

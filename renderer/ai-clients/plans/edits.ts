@@ -14,7 +14,9 @@ import {
   type NoteValue,
   type SongModel,
   trackKind,
+  updateTrack,
   voiceAt,
+  withField,
 } from "@quavrelle/model";
 import {
   addPercussionNote,
@@ -346,12 +348,26 @@ const onNote = (
   guardedWrite(
     position,
     (song) => targetProblem(song, position, { kind: "any", string: true, note: true }),
-    sequence(
-      techniques.map(({ set }) => set),
-      label,
+    onNamedString(
+      position,
+      sequence(
+        techniques.map(({ set }) => set),
+        label,
+      ),
     ),
     (song) => impossibleProblem(song, position, techniques),
   );
+
+/** The command for the string that the client names, also where the page shows none and keys mean the whole beat. */
+const onNamedString =
+  ({ trackIndex }: CursorPosition, command: EditCommand): EditCommand =>
+  ({ model, selection }) => {
+    const withTablature = (song: SongModel, shown: false | null) =>
+      updateTrack(song, trackIndex, (track) => withField(track, "showTablature", shown));
+    const result = command({ model: withTablature(model, null), selection });
+    const shown = model.tracks[trackIndex]!.showTablature ?? null;
+    return result && { ...result, model: withTablature(result.model, shown) };
+  };
 
 /** What could not be given to the note, such as a tie with no note before: it isn't there to be taken away. */
 function impossibleProblem(
