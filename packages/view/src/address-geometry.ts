@@ -32,6 +32,13 @@ export function beatGeometry(index: AddressIndex, address: EngravedAddress): Bea
 export const addressGeometry = (index: AddressIndex, address: EngravedAddress): Rect | null =>
   beatGeometry(index, address)?.rect ?? null;
 
+/** The first beat that the track shows in a bar, for the cursor in a voice without beats there; undefined without any. */
+export const firstBeatIn = (
+  index: AddressIndex,
+  { trackIndex, barIndex }: Pick<BeatAddress, "trackIndex" | "barIndex">,
+): BeatGeometry | undefined =>
+  addressBars(index, trackIndex)?.[barIndex]?.voices.find(({ beats }) => beats[0])?.beats[0] ?? undefined;
+
 export const middleOf = (rect: Rect): number => rect.y + rect.height / 2;
 
 /** The track's tablature in the system at that height. */

@@ -13,7 +13,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { addressBars, cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
+import { cursorRect, firstBeatIn, selectionRects, stringBandOf } from "./address-geometry.ts";
 import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
@@ -161,9 +161,10 @@ function emptyVoiceCursorOf(
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
   if (!placement || !span || gap <= 0) return null;
-  const { voices = [] } = addressBars(addressIndex, focus.trackIndex)?.[focus.barIndex] ?? {};
-  const first = voices.find(({ beats }) => beats[0])?.beats[0]?.bodyRect;
-  const { x, width: w } = first ?? { x: placement.bar.x + gap, width: 2 * gap };
+  const { x, width: w } = firstBeatIn(addressIndex, focus)?.bodyRect ?? {
+    x: placement.bar.x + gap,
+    width: 2 * gap,
+  };
   const beatRect = { x, y: span.top, w, h: span.height };
   const tab = staves.find((staff) => staff.kind === "tab");
   if (!tab) return { beatRect };

@@ -167,6 +167,22 @@ test("in systems taller than the view the cursor's staff stays where it is read"
   }
 });
 
+test("a staff at the edge of the view, from which playback starts, comes into view whole", () => {
+  const part = Array(40).fill("q q q q").join(" | ");
+  const band = song(Array(9).fill(part).join("\n"));
+  const { visual, container, document } = playing(band, [marker(0, 0, 0, 8)], {}, at(0, 0, 8));
+  const { top, bottom, lineTop } = document.hitIndex.systems[0]!.staves.at(-1)!;
+  for (const [scrollTop, expected] of [
+    [lineTop + 5, top],
+    [lineTop + 5 - 600, bottom - 600],
+  ] as const) {
+    container.scrollTop = scrollTop;
+    visual.showBeat(0, 0);
+    visual.scrollToCurrent();
+    expect(container.scrollTop).toBe(expected);
+  }
+});
+
 test.each([
   [500, 500, null],
   [548, 500, null],

@@ -1,5 +1,5 @@
-import type { EngravedDocument, HitSystem } from "@quavrelle/engrave";
-import { type BeatAddress, beatStarts, hasSameBeats, type SongModel } from "@quavrelle/model";
+import type { EngravedDocument, HitStaff, HitSystem } from "@quavrelle/engrave";
+import { type BeatAddress, beatStarts, clamp, hasSameBeats, type SongModel } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { middleOf } from "./address-geometry.ts";
 import { systemAt } from "./hit-test.ts";
@@ -123,16 +123,20 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
 
   /**
    * The scroll top for a system that is taller than the view: whoever plays along reads one of its staves, the cursor's
-   * or else the first on show, and that one stays where it was. Null for a system that fits.
+   * or else the first on show, and that one stays where it was. One at the edge of the view, from which playback starts, is
+   * shown whole. Null for a system that fits.
    */
   const besideStaff = (system: HitSystem | null): number | null => {
     const { scrollTop, clientHeight } = view.container;
     const end = scrollTop + clientHeight;
     const read = systemAt(document!.hitIndex, scrollTop + clientHeight / 2);
-    if (!system || !read || system.bottom - system.top <= clientHeight) return null;
+    if (!system || !read || system.bottom - system.top + 2 * TOP_MARGIN <= clientHeight) return null;
     const onShow = read.staves.filter(({ lineTop }) => lineTop >= scrollTop && lineTop < end);
-    const trackIndex = view.keptInView?.trackIndex;
-    const staff = onShow.findLast((each) => each.trackIndex === trackIndex) ?? onShow[0];
+    const isOfCursor = ({ trackIndex }: HitStaff) => trackIndex === view.keptInView?.trackIndex;
+    const atEdge = system.staves.findLast(isOfCursor);
+    if (!onShow.some(isOfCursor) && atEdge && atEdge.bottom > scrollTop && atEdge.top < end)
+      return clamp(scrollTop, atEdge.bottom - clientHeight, atEdge.top);
+    const staff = onShow.findLast(isOfCursor) ?? onShow[0];
     const same =
       staff && system.staves.find((each) => each.trackIndex === staff.trackIndex && each.kind === staff.kind);
     if (!same) return null;

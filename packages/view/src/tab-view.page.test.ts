@@ -211,6 +211,15 @@ test("the first beat comes back with its whole system and the title", () => {
   expect(view.container.scrollTop).toBe(0);
 });
 
+test("a voice that its bar lacks comes into view with the bar", () => {
+  show(bars(200));
+  view.scrollToAddress(at(150));
+  const withBeats = view.container.scrollTop;
+  view.scrollToAddress(at(0));
+  view.scrollToAddress(at(150, 0, 0, 1));
+  expect(view.container.scrollTop).toBe(withBeats);
+});
+
 test("in a system taller than the view the tablature comes with the notes above it", () => {
   const { tracks, ...band } = bars(60);
   show({ ...band, tracks: Array(6).fill(tracks[0]) });

@@ -10,7 +10,7 @@ import {
 } from "@quavrelle/engrave";
 import { type CursorPosition, isSameValue, type SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
-import { addressGeometry, middleOf, systemIndexAt } from "./address-geometry.ts";
+import { addressGeometry, firstBeatIn, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
@@ -191,7 +191,7 @@ export class TabView {
    * staves of its track; where it takes scrolling back to the first bar, so does all that stands before the notes.
    */
   scrollToAddress(address: EngravedAddress): void {
-    const rect = this.addressGeometry(address);
+    const rect = this.#columnOf(address);
     if (!rect || !this.document) return;
     const { viewportWidth, viewportHeight, scrollTop, scrollLeft } = this.#surface;
     const column = { start: rect.x, end: rect.x + rect.width };
@@ -216,6 +216,13 @@ export class TabView {
     this.#stopWatchingRatio();
     this.#cache.clear();
     this.#surface.destroy();
+  }
+
+  /** Of the beat, or of the bar's first one where the voice has none. */
+  #columnOf(address: EngravedAddress): Rect | null {
+    if (!this.document) return null;
+    const { addressIndex } = this.document;
+    return this.addressGeometry(address) ?? firstBeatIn(addressIndex, address)?.rect ?? null;
   }
 
   get #scroll(): ScrollPosition {
@@ -320,7 +327,7 @@ export class TabView {
   /** Lays the music out anew. What the owner wants to keep in view stays there if it was. */
   #keepingInView(layOut: () => void): void {
     const kept = this.keptInView;
-    const rect = kept && this.addressGeometry(kept);
+    const rect = kept && this.#columnOf(kept);
     // After a change of size, the canvas still has the one that the view had.
     const height = rect ? middleOf(rect) - this.#surface.scrollTop : -1;
     const wasInView = height >= 0 && height < this.canvas.clientHeight;
