@@ -1,9 +1,9 @@
 import { remember } from "@quavrelle/model";
-import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
+import type { EngineMessage } from "@quavrelle/sequence";
 import { isLate, type PedalChain } from "../pedals/pedal-modules.ts";
 import { PedalRack } from "../rack/pedal-rack.ts";
-import type { InstrumentProfile, TrackRoute } from "../rack/routes.ts";
-import type { PickupResonanceFor } from "../rack/transducer.ts";
+import type { TrackRoute } from "../rack/routes.ts";
+import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import { createDrumMachine, type DrumMachine } from "../voices/drum-machine.ts";
 import { createKarplusStrongVoiceSource } from "../voices/karplus-source.ts";
 import {
@@ -11,23 +11,18 @@ import {
   createSubtractiveVoiceSource,
   type InstrumentVoiceSource,
 } from "../voices/oscillator-source.ts";
-import {
-  type ChannelInstruments,
-  channelOfVoiceId,
-  createInstrumentRouter,
-  VoicePool,
-} from "../voices/voice-pool.ts";
-import { createSilentStringVoiceSource, type VoiceSource, type VoiceType } from "../voices/voice-source.ts";
+import { channelOfVoiceId, createInstrumentRouter, VoicePool } from "../voices/voice-pool.ts";
+import { createSilentStringVoiceSource, type VoiceSource } from "../voices/voice-source.ts";
 import { createWorkletKarplusVoiceSource } from "../voices/worklet-source.ts";
-import type { AudioBufferMode } from "./latency.ts";
-import { DEFAULT_MASTER_GAIN, RmsMeter } from "./levels.ts";
+import type { EngineSettings } from "./engine-settings.ts";
+import { RmsMeter } from "./levels.ts";
 import { type BodyIrFor, buildMasterSection, type MasterSection } from "./master-section.ts";
 import type { LoadedKernel } from "./string-assets.ts";
 
 interface EngineSoundOptions {
   readonly context: BaseAudioContext;
   readonly settings: EngineSettings;
-  readonly bodyIrFor: BodyIrFor;
+  readonly bodyIrFor: BodyIrFor | undefined;
   readonly pickupResonanceFor?: PickupResonanceFor | undefined;
   /** Null leaves strings and drums silent. */
   readonly loaded: LoadedKernel | null;
@@ -59,7 +54,9 @@ export class EngineSound {
   #voices: VoiceSource;
 
   constructor(options: EngineSoundOptions) {
-    const { context, settings, bodyIrFor, pickupResonanceFor, loaded, onFault, players } = options;
+    const { context, settings, pickupResonanceFor, loaded, onFault, players } = options;
+    const bodyIrFor: BodyIrFor =
+      options.bodyIrFor ?? ((kind, sampleRate) => generateBodyIr({ kind, sampleRate }));
     this.#options = options;
     this.context = context;
     this.master = buildMasterSection(context, settings.masterGain, bodyIrFor);
@@ -213,29 +210,3 @@ function trackOf(message: EngineMessage): number | null {
   if ("voiceId" in message) return channelOfVoiceId(message.voiceId);
   return message.kind === "drumHit" ? message.trackIndex : null;
 }
-
-/** What the engine was set to. It is there before the sound, which is set up by it. */
-interface EngineSettings extends ChannelInstruments {
-  chain: PedalChain;
-  routes: ReadonlyMap<number, TrackRoute>;
-  voiceType: VoiceType;
-  bufferMode: AudioBufferMode;
-  masterGain: number;
-  /** These by channel; what is missing was never set, or was taken back. */
-  readonly mixers: Map<number, ChannelMixerState>;
-  readonly tones: Map<number, number>;
-  readonly programs: Map<number, number>;
-  readonly instruments: Map<number, InstrumentProfile>;
-}
-
-export const createEngineSettings = (): EngineSettings => ({
-  chain: [],
-  routes: new Map(),
-  voiceType: "workletKarplus",
-  bufferMode: "low",
-  masterGain: DEFAULT_MASTER_GAIN,
-  mixers: new Map(),
-  tones: new Map(),
-  programs: new Map(),
-  instruments: new Map(),
-});

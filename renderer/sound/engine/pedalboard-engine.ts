@@ -3,13 +3,13 @@ import type { ChannelMixerState, EngineMessage } from "@quavrelle/sequence";
 import { detailOf, type LatencyInfo } from "../../state/index.ts";
 import { moveFader } from "../nodes.ts";
 import type { PedalChain } from "../pedals/pedal-modules.ts";
-import { UNMIXED } from "../rack/channel-strips.ts";
-import { hasSameRoutes, type InstrumentProfile, type TrackRoute } from "../rack/routes.ts";
-import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
+import { hasSameRoutes, type InstrumentProfile, type TrackRoute, UNMIXED } from "../rack/routes.ts";
+import type { PickupResonanceFor } from "../rack/transducer.ts";
 import type { KernelStatus, VoiceType } from "../voices/voice-source.ts";
 import { DeviceWatch, nextDevice, sleep } from "./device-watch.ts";
 import { type AudioInputChannel, EngineInput } from "./engine-input.ts";
-import { createEngineSettings, EngineSound, type Players } from "./engine-sound.ts";
+import { createEngineSettings } from "./engine-settings.ts";
+import type { EngineSound, Players } from "./engine-sound.ts";
 import { type AudioBufferMode, latencyHintFor, liveEngineLatencySeconds } from "./latency.ts";
 import { clampMasterGain } from "./levels.ts";
 import type { BodyIrFor } from "./master-section.ts";
@@ -118,14 +118,16 @@ export class PedalboardEngine implements MessageEngine {
   async #start(context: BaseAudioContext): Promise<EngineSound> {
     const { players } = this.#options;
     try {
-      const [loaded] = await Promise.all([
+      // Much of the program is needed for sound alone, and the window is drawn first.
+      const [{ EngineSound }, loaded] = await Promise.all([
+        import("./engine-sound.ts"),
         players ? null : this.#assets.ensureKernel(),
         this.#needsWorklet && this.#assets.ensureWorklet(context),
       ]);
       const sound = new EngineSound({
         context,
         settings: this.#settings,
-        bodyIrFor: this.#options.bodyIrFor ?? ((kind, sampleRate) => generateBodyIr({ kind, sampleRate })),
+        bodyIrFor: this.#options.bodyIrFor,
         pickupResonanceFor: this.#options.pickupResonanceFor,
         loaded,
         isWorkletReady: () => this.#assets.isWorkletReady(context),

@@ -1,12 +1,10 @@
 import { clamp } from "@quavrelle/model";
 import type { ChannelMixerState } from "@quavrelle/sequence";
 import { connectInLine, createRounding, moveFader } from "../nodes.ts";
+import { UNMIXED } from "./routes.ts";
 
 /** The node that a channel's sound goes on to. */
 export type Destination = (channel: number) => AudioNode;
-
-/** How a channel is heard before anyone mixes it. */
-export const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 /** Gives back what the panner takes from a voice in the middle. */
 const MAKEUP_GAIN = Math.SQRT2;

@@ -1,9 +1,8 @@
 import type { ChannelMixerState } from "@quavrelle/sequence";
 import type { MasterSection } from "../engine/master-section.ts";
 import type { PedalChain } from "../pedals/pedal-modules.ts";
-import { UNMIXED } from "./channel-strips.ts";
 import { RackEntry } from "./rack-entry.ts";
-import { DEFAULT_KEY, isSameRoute, planEntries, type TrackRoute } from "./routes.ts";
+import { DEFAULT_KEY, isSameRoute, planEntries, type TrackRoute, UNMIXED } from "./routes.ts";
 import { createTransducer, type PickupResonanceFor, pickupResonanceOf } from "./transducer.ts";
 
 /** What kind of sound enters the rack. */

@@ -1,4 +1,5 @@
 import type { InstrumentKind, SoundId } from "@quavrelle/model";
+import type { ChannelMixerState } from "@quavrelle/sequence";
 import type { PluckOverrides } from "../kernel/string-kernel.ts";
 import type { PedalChain } from "../pedals/pedal-modules.ts";
 
@@ -19,6 +20,9 @@ export interface InstrumentProfile {
 }
 
 export const DEFAULT_KEY = "default";
+
+/** How a channel is heard before anyone mixes it. */
+export const UNMIXED: ChannelMixerState = { gain: 1, pan: 0, muted: false };
 
 /** Which routes the rack has to build, and which of them each track uses. */
 interface EntryPlan {
