@@ -204,10 +204,7 @@ export function parsePayload(text: string): BeatClipboardPayload | null {
     if (!isPayload(payload)) return null;
     const beats = soundBeats(payload.beats);
     const restsAhead = payload.restsAhead && soundBeats(payload.restsAhead)?.filter(isPlainRest);
-    const bars = payload.bars?.map(({ voices, ...bar }) => ({
-      ...bar,
-      voices: voices.map((voice) => soundBeats(voice) ?? []),
-    }));
+    const bars = payload.bars && soundBars(payload.bars);
     return beats && { ...payload, beats, ...(restsAhead && { restsAhead }), ...(bars && { bars }) };
   } catch {
     return null;
@@ -245,6 +242,12 @@ const isCopiedBar = (value: unknown): boolean =>
 
 const isDrum = (value: unknown): boolean =>
   isRecord(value) && Number.isInteger(value.id) && isIntegerInRange(value.outputMidiNumber, 0, 127);
+
+/** Looks at them one by one only where something is wrong. */
+const soundBars = (bars: readonly CopiedBar[]): readonly CopiedBar[] =>
+  isSound(bars.flatMap(({ voices }) => voices.flat()))
+    ? bars
+    : bars.map((bar) => ({ ...bar, voices: bar.voices.map((voice) => soundBeats(voice) ?? []) }));
 
 /** The beats as a song may hold them; null when one of them is no beat, or not of the same instrument. */
 function soundBeats(beats: readonly BeatModel[]): readonly BeatModel[] | null {

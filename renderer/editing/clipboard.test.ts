@@ -87,6 +87,9 @@ const beat = (fields: object): string => {
   return JSON.stringify({ ...payload, beats: [{ ...payload.beats[0], ...fields }] });
 };
 
+const bars = (...copied: readonly object[]): string =>
+  JSON.stringify({ ...JSON.parse(copyOf(song("q"))), bars: copied });
+
 test.each([
   ["other text", "hello"],
   ["nothing", "null"],
@@ -105,6 +108,8 @@ test.each([
       ],
     }),
   ],
+  ["a bar of five voices", bars({ voices: Array(5).fill([]) })],
+  ["a bar without voices", bars({ ticks: 3840 })],
   ["no note value", beat({ duration: "long" })],
   ["a pitch above all", beat({ notes: [{ octave: 10, tone: 8 }] })],
 ])("%s is no copy", (_, text) => expect(parsePayload(text)).toBeNull());
