@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { temporaryFolder } from "../test/fake-shell.ts";
 import { clearAutosave, listAutosaves, readAutosave, writeAutosave } from "./autosave.ts";
-import { addRecentFile, keepExistingFiles, readRecentEntries } from "./recent.ts";
+import { addRecentFile, keepExistingFiles, lastUseOf, readRecentEntries } from "./recent.ts";
 import { createScopedAccess } from "./scoped-access.ts";
 import {
   audioInputPermissionDecision,
@@ -70,6 +70,14 @@ test("the recent list: newest first, each once, ten at most, vanished files only
   expect((await keepExistingFiles(entries)).map(({ path }) => path)).toEqual([paths[3]]);
   await writeFile(file, '[{"path":"a"},{"path":"b","title":"B","openedAt":"now"}]');
   expect(await readRecentEntries(file)).toEqual([{ path: "b", title: "B", openedAt: "now" }]);
+});
+
+test("a list of recent files that can't be read keeps nobody from saving, and stays as it is", async () => {
+  // Not even an administrator can read a folder as a file.
+  await mkdir(file);
+  expect(await lastUseOf(file, "/song.quavrelle")).toBeNull();
+  await expect(addRecentFile(file, { path: "/song.quavrelle", title: "Song" }, new Date())).rejects.toThrow();
+  expect(await readdir(folder)).toEqual(["store.json"]);
 });
 
 test("autosaves: only their own files, and a cleared one stays away", { tags: ["unix"] }, async () => {

@@ -83,8 +83,11 @@ describe("the frame", () => {
     const buttons = [...document.querySelectorAll<HTMLButtonElement>('[role="dialog"] footer button')];
     expect(buttons.map(({ disabled }) => disabled)).toEqual([true, true]);
     expect(onClose).not.toHaveBeenCalled();
-    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
-    await userEvent.keyboard("{Enter}");
+    const confirm = page.getByRole("button", { name: "OK" });
+    await expect.element(confirm).toBeEnabled();
+    await userEvent.keyboard(" {Enter}");
+    expect(answer).not.toHaveBeenCalled();
+    await confirm.click();
     expect(answer).toHaveBeenCalledOnce();
   });
 

@@ -1,5 +1,5 @@
 import { MAX_TEXT_LENGTH } from "@quavrelle/model";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useT } from "../state/index.ts";
 import { DialogShell } from "./dialog.tsx";
 import { useCalm } from "./use-calm.ts";
@@ -56,7 +56,10 @@ interface ConfirmDialogProps {
   cancelLabel?: string | undefined;
   /** Confirming destroys something. */
   danger?: boolean;
-  /** Nobody has asked for it: it takes no answer until the user has paused in what they were doing. */
+  /**
+   * It appears by itself: it takes no answer until the user has paused in what they were doing, and none from keys that
+   * are not meant for it.
+   */
   isSudden?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
@@ -77,10 +80,6 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const { t } = useT();
   const isCalm = useCalm(isSudden);
-  const confirm = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (isSudden && isCalm) confirm.current!.focus();
-  }, [isSudden, isCalm]);
   return (
     <DialogShell
       title={title}
@@ -92,12 +91,11 @@ export function ConfirmDialog({
             {cancelLabel ?? t("common.cancel")}
           </button>
           <button
-            ref={confirm}
             type="button"
             disabled={!isCalm}
             className={danger ? "btn-danger is-solid" : "btn-primary"}
             // biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for
-            autoFocus
+            autoFocus={!isSudden}
             onClick={onConfirm}
           >
             {confirmLabel ?? t("common.ok")}
