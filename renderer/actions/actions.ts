@@ -321,9 +321,10 @@ export const MENU_COMMANDS: Partial<Readonly<Record<MenuActionId, (() => EditCom
 
 /**
  * Does what a menu, a key or a button asks for. While a dialog or another menu is open nothing happens; in a text
- * field, cut, copy, paste and undo are the field's own, and all others meet the song with the typed text in it.
+ * field, cut, copy, paste and undo are the field's own, and all others meet the song with the typed text in it. Gives what
+ * the action does: a promise where that takes time.
  */
-export function runAction(id: MenuActionId): void {
+export function runAction(id: MenuActionId): unknown {
   const { command, run, native } = actionCatalog[id];
   if (native && isTextContext(document.activeElement)) {
     getIpcClient().edit.native(native);
@@ -338,8 +339,7 @@ export function runAction(id: MenuActionId): void {
     if (!isDocumentOpen) showError(getTranslator().t("app.error.noSong"));
     return;
   }
-  if (command) scoreStore.apply(command());
-  else run?.();
+  return command ? scoreStore.apply(command()) : run?.();
 }
 
 /** Whether the action would do something now. Edits are tried out for it; that changes nothing anywhere. */

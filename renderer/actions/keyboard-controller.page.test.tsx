@@ -9,7 +9,7 @@ import { scoreStore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { KeyboardController } from "./keyboard.tsx";
 
-const onAppAction = vi.fn<(id: MenuActionId) => void>();
+const onAppAction = vi.fn<(id: MenuActionId) => unknown>();
 const onMenuKey = vi.fn();
 const onClick = vi.fn();
 const onFretBufferChange = vi.fn<(digits: string | null) => void>();
@@ -136,6 +136,18 @@ test("a held key that empties a second voice leaves the first alone", async () =
   await userEvent.keyboard("{Control>}{Delete>6/}{/Control}");
   const [bar] = scoreStore.getState().model.tracks[0]!.bars;
   expect(bar!.voices.map(({ beats }) => beats.length)).toEqual([3]);
+});
+
+test("keys behind a paste wait until its notes are there", async () => {
+  const { promise: clipboard, resolve: answer } = Promise.withResolvers<void>();
+  onAppAction.mockImplementationOnce(async () => {
+    await clipboard;
+    scoreStore.setSelection(collapseTo(at(0, 1)));
+  });
+  await userEvent.keyboard("{Control>}v{/Control}{ArrowRight}5");
+  expect(scoreStore.getState().selection.focus).toEqual(at(0));
+  answer();
+  await expect.poll(fretsOfBar).toEqual([7, 7, 5]);
 });
 
 test("a held key that began at a rest takes the rests of its bar, and no note", async () => {

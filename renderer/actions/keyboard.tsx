@@ -40,8 +40,8 @@ function openMenuAtCursor(): void {
 interface KeyboardControllerProps {
   /** Any dialog or other overlay that keys belong to. */
   readonly isDialogOpen: boolean;
-  /** Everything that is neither a move nor an edit. */
-  readonly onAppAction: (id: MenuActionId) => void;
+  /** Everything that is neither a move nor an edit. May give a promise of when it is done. */
+  readonly onAppAction: (id: MenuActionId) => unknown;
   /** The menu key, or Shift+F10. */
   readonly onMenuKey: () => void;
   /** The first digit of a fret while a second one may follow, for the score to show; else null. */
@@ -62,22 +62,25 @@ export function KeyboardController({
   /** The bar in which the key went down that is held now, if that was at a rest. */
   const restsOf = useRef<number | null>(null);
 
-  const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry) => {
+  const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry, inTurn: Queue) => {
     if (isDialogOpen || isForOthers(event)) return;
     const combo = comboFromEvent(event);
     if (moveFocus(combo)) return event.preventDefault();
     if (isForFocusedControl(event.target, combo)) return;
     if (combo === "ContextMenu" || combo === "Shift+F10") {
       event.preventDefault();
-      onMenuKey();
+      inTurn(onMenuKey);
       return;
     }
     if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
-      if (event.repeat || playbackStore.getState().isPlaying) return;
-      if (isOnStrings()) frets.type(event.key);
-      // Whoever types them to a piano or drums finds there what its notes are written with.
-      else chooseBottomPanelTab("fretboard");
+      if (event.repeat) return;
+      inTurn(() => {
+        if (playbackStore.getState().isPlaying) return;
+        if (isOnStrings()) frets.type(event.key);
+        // Whoever types them to a piano or drums finds there what its notes are written with.
+        else chooseBottomPanelTab("fretboard");
+      });
       return;
     }
     const resolved = resolveBinding(combo);
@@ -85,12 +88,14 @@ export function KeyboardController({
     event.preventDefault();
     const { action } = resolved.binding;
     if (event.repeat && action.kind !== "nav" && !isRepeated(action.id)) return;
-    const restAt = barOfRestAtCursor();
-    if (!event.repeat) restsOf.current = restAt;
-    // Whoever clears the rests of a bar loses no notes by holding the key too long.
-    else if (isDeletingBeats(action) && restsOf.current !== null && restAt !== restsOf.current) return;
-    frets.clear();
-    run(resolved, onAppAction);
+    inTurn(() => {
+      const restAt = barOfRestAtCursor();
+      if (!event.repeat) restsOf.current = restAt;
+      // Whoever clears the rests of a bar loses no notes by holding the key too long.
+      else if (isDeletingBeats(action) && restsOf.current !== null && restAt !== restsOf.current) return;
+      frets.clear();
+      return run(resolved, onAppAction);
+    });
   });
 
   useEffect(() => {
@@ -98,7 +103,8 @@ export function KeyboardController({
       (fret) => scoreStore.apply(enterFret(fret)) || isFretAtCursor(fret),
       (digits) => reportFretBuffer(digits),
     );
-    const listener = (event: KeyboardEvent) => answerKey(event, frets);
+    const inTurn = createQueue();
+    const listener = (event: KeyboardEvent) => answerKey(event, frets, inTurn);
     window.addEventListener("keydown", listener);
     const endHandingBack = handBackFocus();
     const unsubscribe = scoreStore.subscribe((state, previous) => {
@@ -167,13 +173,34 @@ function moveFocus(combo: string): boolean {
   return true;
 }
 
-function run({ binding, extend }: ResolvedBinding, onAppAction: (id: MenuActionId) => void): void {
+/** Runs what a key asks for: at once, or behind the key before it if that is not done yet. */
+type Queue = (run: () => unknown) => void;
+
+/** How long keys wait for a clipboard that doesn't answer, in milliseconds. */
+const LONGEST_WAIT = 2000;
+
+function createQueue(): Queue {
+  let last: Promise<unknown> | null = null;
+  return (run) => {
+    const done = last ? last.then(run, run) : run();
+    if (!(done instanceof Promise)) return;
+    const turn = Promise.race([done, new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT))]);
+    last = turn;
+    void turn.finally(() => {
+      if (last === turn) last = null;
+    });
+  };
+}
+
+/** Gives a promise where the next key has to wait: those behind Ctrl+V mean the pasted notes. */
+function run({ binding, extend }: ResolvedBinding, onAppAction: (id: MenuActionId) => unknown): unknown {
   const { action } = binding;
   const { isPlaying } = playbackStore.getState();
-  if (action.kind === "nav") moveCursor(action, extend, isPlaying);
-  else if (!isActionAllowed(action.id, { isPlaying })) return;
-  else if (action.kind === "app") onAppAction(action.id);
-  else scoreStore.apply(MENU_COMMANDS[action.id]!());
+  if (action.kind === "nav") return moveCursor(action, extend, isPlaying);
+  if (!isActionAllowed(action.id, { isPlaying })) return undefined;
+  if (action.kind === "command") return scoreStore.apply(MENU_COMMANDS[action.id]!());
+  const done = onAppAction(action.id);
+  return action.id.startsWith("edit.") ? done : undefined;
 }
 
 function moveCursor(
