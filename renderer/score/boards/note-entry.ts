@@ -22,7 +22,6 @@ import {
   addPercussionNote,
   addPitchedNote,
   deleteGrace,
-  deleteNote,
   deleteNoteAt,
   enterFret,
   inInputLength,
@@ -41,11 +40,11 @@ import { playbackStore } from "../../state/index.ts";
 export function toggleFret(string: number, fret: number): void {
   if (isPlaying()) return;
   const { model, selection } = scoreStore.getState();
-  const isThere = notesAtCursor(model, selection.focus).some(
-    (note) => note.string === string && note.fret === fret,
-  );
-  scoreStore.setSelection(collapseTo({ ...selection.focus, string }));
-  scoreStore.apply(isThere ? deleteNote() : enterFret(fret));
+  const focus = { ...selection.focus, string };
+  const index = notesAtCursor(model, focus).findIndex((note) => note.string === string && note.fret === fret);
+  scoreStore.setSelection(collapseTo(focus));
+  if (index < 0) scoreStore.apply(enterFret(fret));
+  else scoreStore.apply(getGrace(model, focus) ? deleteGrace() : deleteNoteAt(focus, index));
 }
 
 export const toggleDrum = (articulation: number): void =>
