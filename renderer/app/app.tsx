@@ -1,4 +1,4 @@
-import { lazy, Suspense, useDeferredValue, useEffect } from "react";
+import { lazy, Suspense, useDeferredValue, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
@@ -7,7 +7,6 @@ import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
-import { Dialogs } from "./dialogs.tsx";
 import { repeatInput } from "./early-input.ts";
 import { ErrorBanner } from "./errors.tsx";
 import {
@@ -37,6 +36,11 @@ export function App() {
       for (const end of ends.reverse()) end();
     };
   }, []);
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => {
+    const idle = requestIdleCallback(() => setDrawn(true), { timeout: 1000 });
+    return () => cancelIdleCallback(idle);
+  }, []);
   return (
     <div className="window">
       {!isStartScreen && <Keyboard />}
@@ -50,10 +54,17 @@ export function App() {
           <OpenDocument />
         )}
       </Suspense>
-      <Dialogs />
+      {isDrawn && (
+        <Suspense fallback={null}>
+          <Dialogs />
+        </Suspense>
+      )}
     </div>
   );
 }
+
+/** Loaded when the window is drawn: nothing is asked before. */
+const Dialogs = lazy(async () => ({ default: (await import("./dialogs.tsx")).Dialogs }));
 
 /** Loaded with the first document: the start screen needs none of it. */
 const OpenDocument = lazy(async () => ({ default: (await import("./open-document.tsx")).OpenDocument }));

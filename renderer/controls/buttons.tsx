@@ -1,16 +1,7 @@
 import { actionShortcut, type MenuActionId } from "@quavrelle/bridge";
-import {
-  type AriaAttributes,
-  type ComponentProps,
-  type KeyboardEvent,
-  type ReactNode,
-  useRef,
-  useState,
-} from "react";
-import { useT } from "../state/index.ts";
+import { type AriaAttributes, type ComponentProps, type KeyboardEvent, type ReactNode, useRef } from "react";
 import { classes } from "./classes.ts";
-import { IconChevronDown, IconChevronRight, IconEllipsis } from "./icons/marks.tsx";
-import { DropdownMenu, type MenuItem } from "./menus.tsx";
+import { IconChevronRight, IconEllipsis } from "./icons/marks.tsx";
 import { Tooltip } from "./tooltip.tsx";
 
 interface ToolButtonProps extends Omit<ComponentProps<"button">, "type"> {
@@ -135,71 +126,6 @@ export function Checkbox({ checked, onChange, ariaLabel, id, disabled }: Checkbo
         onChange(next);
       }}
     />
-  );
-}
-
-interface SplitButtonProps {
-  label: string;
-  icon: ReactNode;
-  active: boolean;
-  disabled?: boolean | undefined;
-  onMainClick: () => void;
-  options: readonly Pick<MenuItem, "key" | "label" | "active" | "onSelect">[];
-  /** The shortcut of the usual kind. */
-  keys?: string | undefined;
-  /** Names the menu, where the label would not do. */
-  menuLabel?: string | undefined;
-}
-
-/** A button for the usual kind of a thing, with a menu of the other kinds. */
-export function SplitButton({
-  label,
-  icon,
-  active,
-  disabled = false,
-  onMainClick,
-  options,
-  keys,
-  menuLabel,
-}: SplitButtonProps) {
-  const { t } = useT();
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <span className={classes("split-button dropdown-anchor", active && "is-on")}>
-      <Tooltip label={label} keys={keys} placement="bottom" disabled={isOpen}>
-        <button
-          type="button"
-          className={classes("icon-btn split-button-main", active && "is-on")}
-          aria-pressed={active}
-          disabled={disabled}
-          onClick={() => {
-            setOpen(false);
-            onMainClick();
-          }}
-        >
-          {icon}
-        </button>
-      </Tooltip>
-      <button
-        type="button"
-        className="split-button-caret"
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        aria-label={t("common.chooseKind", { label })}
-        disabled={disabled}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <IconChevronDown size={10} />
-      </button>
-      {isOpen && (
-        <DropdownMenu
-          ariaLabel={menuLabel ?? label}
-          items={options}
-          onClose={() => setOpen(false)}
-          returnFocus={false}
-        />
-      )}
-    </span>
   );
 }
 

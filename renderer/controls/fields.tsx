@@ -13,9 +13,9 @@ import {
 } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
+import { Hint } from "./hint.tsx";
 import { IconChevronDown, IconChevronUp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
-import { Hint } from "./tooltip.tsx";
 
 export interface NumberFieldProps {
   value: number;

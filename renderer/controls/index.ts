@@ -5,7 +5,6 @@ export {
   PanelTabs,
   SegmentedControl,
   type SegmentedOption,
-  SplitButton,
   ToggleSwitch,
   ToolButton,
   ValueButton,
@@ -150,7 +149,7 @@ export {
 } from "./inspector-layout.tsx";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
-export { MenuAnchor, type MenuItem } from "./menus.tsx";
+export { MenuAnchor, type MenuItem, SplitButton } from "./menus.tsx";
 export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 export {
   GmProgramSelect,

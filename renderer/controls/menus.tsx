@@ -22,10 +22,13 @@ import {
   useRef,
   useState,
 } from "react";
+import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { FloatingFocus } from "./floating-focus.tsx";
+import { IconChevronDown } from "./icons/marks.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { listPlacement } from "./placement.ts";
+import { Tooltip } from "./tooltip.tsx";
 import { useListDismiss } from "./use-list-dismiss.ts";
 
 /**
@@ -44,6 +47,71 @@ export interface MenuItem<Label = ReactNode> {
   /** Makes the entry a submenu (context menus only). */
   children?: MenuItem<Label>[];
   onSelect: () => void;
+}
+
+interface SplitButtonProps {
+  label: string;
+  icon: ReactNode;
+  active: boolean;
+  disabled?: boolean | undefined;
+  onMainClick: () => void;
+  options: readonly Pick<MenuItem, "key" | "label" | "active" | "onSelect">[];
+  /** The shortcut of the usual kind. */
+  keys?: string | undefined;
+  /** Names the menu, where the label would not do. */
+  menuLabel?: string | undefined;
+}
+
+/** A button for the usual kind of a thing, with a menu of the other kinds. */
+export function SplitButton({
+  label,
+  icon,
+  active,
+  disabled = false,
+  onMainClick,
+  options,
+  keys,
+  menuLabel,
+}: SplitButtonProps) {
+  const { t } = useT();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <span className={classes("split-button dropdown-anchor", active && "is-on")}>
+      <Tooltip label={label} keys={keys} placement="bottom" disabled={isOpen}>
+        <button
+          type="button"
+          className={classes("icon-btn split-button-main", active && "is-on")}
+          aria-pressed={active}
+          disabled={disabled}
+          onClick={() => {
+            setOpen(false);
+            onMainClick();
+          }}
+        >
+          {icon}
+        </button>
+      </Tooltip>
+      <button
+        type="button"
+        className="split-button-caret"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        aria-label={t("common.chooseKind", { label })}
+        disabled={disabled}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <IconChevronDown size={10} />
+      </button>
+      {isOpen && (
+        <DropdownMenu
+          ariaLabel={menuLabel ?? label}
+          items={options}
+          onClose={() => setOpen(false)}
+          returnFocus={false}
+        />
+      )}
+    </span>
+  );
 }
 
 interface DropdownMenuProps {

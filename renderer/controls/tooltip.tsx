@@ -1,17 +1,16 @@
-import { autoUpdate, FloatingPortal, type Placement, useDismiss, useFloating } from "@floating-ui/react";
+import type { Placement } from "@floating-ui/react";
 import {
   cloneElement,
   type FocusEvent,
   type HTMLProps,
   isValidElement,
+  lazy,
   type ReactNode,
+  Suspense,
   type SyntheticEvent,
-  useEffect,
-  useLayoutEffect,
   useRef,
   useState,
 } from "react";
-import { besidePlacement } from "./placement.ts";
 
 interface TooltipProps {
   /** Shows nothing while it is absent or empty. Text also names a child that has no name of its own. */
@@ -81,14 +80,19 @@ export function Tooltip({
         ...(name && { "aria-label": name }),
       })}
       {anchor && label && (
-        <Hint anchor={anchor} placement={placement} onClose={() => show(null)}>
-          {label}
-          {keys && <kbd>{keys}</kbd>}
-        </Hint>
+        <Suspense fallback={null}>
+          <Hint anchor={anchor} placement={placement} onClose={() => show(null)}>
+            {label}
+            {keys && <kbd>{keys}</kbd>}
+          </Hint>
+        </Suspense>
       )}
     </>
   );
 }
+
+/** Loaded with the first one that shows: the start screen is drawn without what floats. */
+const Hint = lazy(async () => ({ default: (await import("./hint.tsx")).Hint }));
 
 /** Milliseconds for which the hint outlives the pointer, so that a slip off the edge does not close it. */
 const CLOSE_DELAY = 80;
@@ -100,48 +104,4 @@ function both<E extends SyntheticEvent>(own: ((event: E) => void) | undefined, a
     own(event);
     added(event);
   };
-}
-
-interface HintProps {
-  anchor: Element;
-  placement: Placement;
-  /** The next key or press closes it. */
-  onClose: () => void;
-  /** It tells what went wrong, and is read out at once. */
-  isAlert?: boolean;
-  children: ReactNode;
-}
-
-/** What floats beside an element and says something of it. */
-export function Hint({ anchor, placement, onClose, isAlert = false, children }: HintProps) {
-  const { refs, floatingStyles, context } = useFloating({
-    open: true,
-    onOpenChange: onClose,
-    elements: { reference: anchor },
-    placement,
-    middleware: besidePlacement(6, 6),
-    whileElementsMounted: autoUpdate,
-  });
-  // The child may have become another element, which the pointer has not entered.
-  useLayoutEffect(() => {
-    if (!anchor.isConnected) onClose();
-  });
-  useEffect(() => {
-    window.addEventListener("keydown", onClose, true);
-    return () => window.removeEventListener("keydown", onClose, true);
-  });
-  // The key that hides a hint also reaches whatever it was meant for.
-  useDismiss(context, { bubbles: { escapeKey: true } });
-  return (
-    <FloatingPortal>
-      <div
-        ref={refs.setFloating}
-        role={isAlert ? "alert" : "tooltip"}
-        className="tooltip"
-        style={floatingStyles}
-      >
-        {children}
-      </div>
-    </FloatingPortal>
-  );
 }
