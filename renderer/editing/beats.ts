@@ -50,6 +50,7 @@ import {
   type EditLabel,
   editResult,
   forEachBeatInRange,
+  mereDeed,
   setOnBeats,
   spliceBeats,
   toggleOnBeats,
@@ -116,7 +117,8 @@ export const deleteBeat = (): EditCommand => (state) => {
     const kept = isWhole ? [restLike(beats[0])] : [];
     result = spliceBeats(result, { ...voice, beatIndex: first }, end - first, kept);
   }
-  if (result.model === model) return deleteSilentVoice(state);
+  if (result.model === model)
+    return deleteSilentVoice(state) ?? mereDeed(state, "command.deleteBeat", "deleteBeat");
   const place = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: startBeatIndex };
   const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
   const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
@@ -163,7 +165,9 @@ export const changeDuration = (direction: "longer" | "shorter"): EditCommand =>
     const result = forEachBeatInRange(state, "command.setDuration", (beat) =>
       withField(beat, "duration", stepDuration(beat.duration, direction)),
     );
-    return asDeed(state, result, direction, direction === "longer" ? "shorter" : "longer");
+    return result
+      ? asDeed(state, result, direction, direction === "longer" ? "shorter" : "longer")
+      : mereDeed(state, "command.setDuration", direction);
   });
 
 /** The next longer or shorter note value; the same at either end. */

@@ -4,7 +4,7 @@ import * as fc from "fast-check";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { changeDuration, toggleDot } from "./beats.ts";
+import { changeDuration, deleteBeat, insertBeat, toggleDot } from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
@@ -64,6 +64,13 @@ function typed(...frets: readonly number[]) {
     expect(store.getState().undoStack).toHaveLength(1);
   };
 }
+
+test("a rest for which the whole bar made way goes again", () => {
+  const store = opened(song("w@1:5 | w@1:7 | rw"));
+  const { model } = store.getState();
+  for (const command of [insertBeat(), deleteBeat()]) edit(command)(store);
+  expect(store.getState().model).toBe(model);
+});
 
 test("what is typed and taken back in quick succession leaves no step", () => {
   const store = opened(song("q@1:5 h."));

@@ -17,7 +17,9 @@ import type { EditLabel } from "./steps.ts";
  */
 
 /** A state to return to, and the step that led away from it. */
-export interface HistoryEntry extends EditState, Step {}
+export interface HistoryEntry extends SongState, Step {}
+
+type SongState = Pick<EditState, "model" | "selection">;
 
 /** An edit, or several in one. */
 export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
@@ -37,13 +39,13 @@ export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
 export type TrackMixes = ReadonlyMap<TrackModel, TrackMix>;
 
 /** A song, and the steps that led to it, oldest first. */
-export interface SongWithHistory extends EditState {
+export interface SongWithHistory extends SongState {
   readonly undoStack: readonly HistoryEntry[];
 }
 
 /** The edits of one `scoreStore.group`: where they began, and whether their common step stands already. */
 export interface EditGroup {
-  readonly start: EditState;
+  readonly start: SongState;
   hasStep: boolean;
 }
 
@@ -87,7 +89,7 @@ export function recordStep(
  * along, so the next edit never merges into it. Null when there is no step.
  */
 export function travel(
-  { model, selection }: EditState,
+  { model, selection }: SongState,
   from: readonly HistoryEntry[],
   to: readonly HistoryEntry[],
   mixesOfGone: (changes: readonly SongChange[]) => TrackMixes,
@@ -110,10 +112,9 @@ const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
 
 /** The state before the last step, for an edit that takes that back where it was made. Null for any other. */
 export function stateTakenBackTo(
-  state: SongWithHistory,
+  last: HistoryEntry | undefined,
   { deed }: CommandResult,
-): (EditState & Pick<Step, "changes">) | null {
-  const last = lastStep(state);
+): (SongState & Pick<Step, "changes">) | null {
   if (!deed || !last?.opposite) return null;
   const { leaves = last.selection, ...done } = deed;
   if (!isSameValue(done, last.opposite)) return null;

@@ -71,6 +71,16 @@ export const asDeed = (
     ...(opposite !== undefined && { opposite: { at: result.selection, does: opposite } }),
   };
 
+/** An edit that has nothing to do by itself, where it takes back the last one. Else null. */
+export function mereDeed(
+  { model, selection, opposite }: EditState,
+  label: EditLabel,
+  does: unknown,
+): CommandResult | null {
+  const deed = { at: selection, does };
+  return isSameValue(opposite, deed) ? { model, selection, label, deed } : null;
+}
+
 /**
  * The edit that sets something to a value, and what it was at each target. Setting the old value takes it back, unless they
  * differed.

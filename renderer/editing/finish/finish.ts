@@ -8,7 +8,7 @@ import {
   type SongChange,
   type SongModel,
 } from "@quavrelle/model";
-import { type SongWithHistory, stateTakenBackTo } from "../history.ts";
+import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
@@ -42,7 +42,12 @@ export function finishEdit(
   reflow: ReflowOptions,
 ): FinishedEdit | null {
   const before = state.model;
-  const result = command({ model: before, selection: state.selection });
+  const last = lastStep(state);
+  const result = command({
+    model: before,
+    selection: state.selection,
+    ...(last?.opposite && { opposite: last.opposite }),
+  });
   if (!result) return null;
   const { coalesceKey, deed, opposite } = result;
   const told = {
@@ -50,7 +55,7 @@ export function finishEdit(
     label: result.label as EditLabel,
     ...(coalesceKey !== undefined && { coalesceKey }),
   };
-  const takenBack = stateTakenBackTo(state, result);
+  const takenBack = stateTakenBackTo(last, result);
   if (takenBack) return { ...told, ...takenBack, end: takenBack.selection };
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);

@@ -12,6 +12,8 @@ export type EditCommand = (state: EditState) => CommandResult | null;
 export interface EditState {
   readonly model: SongModel;
   readonly selection: Selection;
+  /** The deed that would take back the edit which led here. */
+  readonly opposite?: Deed;
 }
 
 /** What an edit leads to. */
@@ -26,8 +28,6 @@ export interface CommandResult extends EditState {
   readonly keepsBars?: boolean;
   /** Told by every edit that may take back the one before it. */
   readonly deed?: Deed;
-  /** The deed that takes this edit back. */
-  readonly opposite?: Deed;
 }
 
 /** What an edit does: equal values mean the same. */
