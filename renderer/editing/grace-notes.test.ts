@@ -5,6 +5,7 @@ import {
   type EditCommand,
   type GraceModel,
   type GraceNoteModel,
+  getBeat,
   graceDurationFor,
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
@@ -187,14 +188,16 @@ test("a grace note becomes a beat before its own", () => {
   expect(result?.selection).toEqual(collapseTo({ ...at(0), string: 2 }));
 });
 
-test("a rest before them gives the time that they need", () => {
-  const result = edited(
-    withGrace("rq h", group(low), 0, 1),
-    { ...onGrace(), beatIndex: 1 },
-    convertGraceToBeat(),
-  );
-  expect(result?.model).toEqual(song("re e@2:5 h"));
-  expect(result?.selection).toEqual(collapseTo({ ...at(0, 1), string: 2 }));
+test.each<[string, string, CursorPosition, string]>([
+  ["in their bar", "rq h", at(0, 1), "re e@2:5 h"],
+  ["at the end of a full one", "h rh | h h", at(1), "h rq re e@2:5 | h h"],
+  ["but not in one that is short", "rh | h", at(1), "rh | e@2:5 h"],
+  ["nor for another metre", "3/4 rw | h.", at(1), "3/4 rw | e@2:5 h."],
+])("a rest before them gives the time that they need %s", (_, written, place, after) => {
+  const before = withGrace(written, group(low), place.barIndex, place.beatIndex);
+  const result = edited(before, { ...place, string: 2, isGrace: true }, convertGraceToBeat());
+  expect(result?.model).toEqual(song(after));
+  expect(getBeat(result!.model, result!.selection.focus)?.notes).toEqual([low]);
 });
 
 test.each<[string, readonly EditCommand[], object | null]>([

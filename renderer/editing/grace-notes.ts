@@ -31,6 +31,7 @@ import {
   type NoteModel,
   type NoteValue,
   nextBeat,
+  prevBeat,
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
@@ -186,19 +187,27 @@ export const convertGraceToBeat = (): EditCommand => (state) => {
   const label = "command.convertGraceToBeat";
   const place = toMainBeat({ ...focus, string: first.string ?? focus.string });
 
-  const { beatIndex } = place;
-  const before = getBeat(model, { ...place, beatIndex: beatIndex - 1 });
-  const left =
-    before && isPlainRest(before)
-      ? restsLasting(beatDurationTicks(before) - beatDurationTicks(beat), before.tuplet)
-      : null;
-  const start = left ? beatIndex - 1 : beatIndex;
+  const before = restBefore(model, place);
+  const rest = before && getBeat(model, before)!;
+  const left = rest && restsLasting(beatDurationTicks(rest) - beatDurationTicks(beat), rest.tuplet);
+  const start = left ? before! : place;
   const added = [...(left ?? []), beat];
-  const selection = collapseTo({ ...place, beatIndex: start + added.length - 1 });
+  const selection = collapseTo({ ...start, beatIndex: start.beatIndex + added.length - 1 });
   const result = { model: without, selection, label } as const;
-  const changed = spliceBeats(result, { ...place, beatIndex: start }, beatIndex - start, added);
+  const changed = spliceBeats(result, start, left ? 1 : 0, added);
   return asDeed(state, changed, "graceToBeat", "beatToGrace");
 };
+
+/** The rest that ends where the beat begins, be it at the end of a full bar. */
+function restBefore(model: SongModel, place: CursorPosition): CursorPosition | undefined {
+  const before = prevBeat(model, place);
+  if (!before || !isPlainRest(getBeat(model, before)!)) return undefined;
+  const { barIndex } = before;
+  if (barIndex === place.barIndex) return before;
+  const isFull = voiceTotalTicks(voiceAt(model, before)!) === barCapacities(model)[barIndex];
+  const isRepeat = model.tracks[before.trackIndex]!.bars[barIndex]!.simileMark !== undefined;
+  return isFull && !isRepeat && barIndex === place.barIndex - 1 ? before : undefined;
+}
 
 /** What a grace note can keep of a note. */
 function graceNoteFromNote(note: NoteModel): GraceNoteModel {
