@@ -90,14 +90,17 @@ export const replaceFile = async (
 
     const name = tempPrefixFor(shortNameOf(file)) + randomUUID();
     const beside = join(folder, name);
-    const staged = stagingDir && !(await isShared(folder)) ? [join(stagingDir, name)] : [];
+    const hasOthers = await isShared(folder);
+    // What is made elsewhere and moved there would lack the group and the access list that the folder gives to new files.
+    const staged = stagingDir && (old || !hasOthers) ? [join(stagingDir, name)] : [];
     const candidates = [...staged, beside];
     for (const temp of candidates) inFlightTempPaths.add(temp);
     try {
       let rejection: unknown;
       for (const temp of candidates) {
         const replace = async () => {
-          await replaceThroughTemp(file, temp, data, { old, isOwn, signal });
+          const isExposed = process.platform === "linux" && hasOthers && temp === beside;
+          await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal });
           if (old && stagingDir) await forgetNote(stagingDir, place);
         };
         try {
@@ -141,24 +144,22 @@ const statusOf = async (file: string): Promise<Stats | null> => {
 interface NewFile extends ReplaceOptions {
   /** The file that it takes the place of. */
   readonly old: Stats | null;
+  /** Others could put a link in its place: all is done to it through the open file. */
+  readonly isExposed: boolean;
 }
 
-/**
- * All that is done to the temporary file is done through the open file: others who can write to its folder could have
- * put a link in its place.
- */
 const replaceThroughTemp = async (
   target: string,
   temp: string,
   data: Data,
-  { old, isOwn, signal }: NewFile,
+  { old, isExposed, isOwn, signal }: NewFile,
 ): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
     const file = await open(temp, "wx", old || isOwn ? 0o600 : 0o666);
     try {
       if (old) {
-        await copyAttributes(target, file, temp);
+        await copyAttributes(target, file, isExposed ? null : temp);
         await keepAccess(file, old);
       }
       await file.writeFile(data, { signal });
@@ -226,13 +227,10 @@ const makeFolder = async (folder: string, isRetry = false): Promise<void> => {
   await makeFolder(folder, true);
 };
 
-/**
- * Whether others may write into the folder. What is made elsewhere and moved there lacks the group and the access list
- * that such a folder gives to its files, and so locks the others out.
- */
+/** Whether others may write into the folder. */
 const isShared = (folder: string): Promise<boolean> =>
   stat(folder).then(
-    ({ mode }) => (mode & 0o2022) !== 0,
+    ({ mode, uid }) => (mode & 0o2022) !== 0 || (process.getuid !== undefined && uid !== process.getuid()),
     () => false,
   );
 
@@ -247,17 +245,24 @@ const refuse = (code: string, file: string) => {
   throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
 };
 
+/** What gives a file the access list and the tags of another one. Node.js knows neither of them. */
+const COPY_ATTRIBUTES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
+  linux: ["--attributes-only", "--preserve=mode,xattr"],
+  darwin: ["-p"],
+};
+
 /**
- * Gives the new file what colleagues are let in by at the old one: its access list and its tags, which Node.js knows
- * nothing of. Where that fails, only the old file itself can keep them.
+ * Gives the new file what colleagues are let in by at the old one; without a name that can be trusted, through the open
+ * file. Where that fails, only the old file itself can keep it.
  */
-const copyAttributes = async (old: string, file: FileHandle, name: string): Promise<void> => {
+const copyAttributes = async (old: string, file: FileHandle, name: string | null): Promise<void> => {
+  const options = COPY_ATTRIBUTES[process.platform];
+  if (!options) return;
   try {
-    if (process.platform === "linux") await copyOpenAttributes(old, file);
-    if (process.platform === "darwin") {
-      await promisify(execFile)("cp", ["-p", "--", old, name]);
-      await file.truncate();
-    }
+    if (name === null) await copyOpenAttributes(options, old, file);
+    else await promisify(execFile)("cp", [...options, "--", old, name]);
+    // On a Mac the content has come along.
+    await file.truncate();
   } catch (error) {
     throw Object.assign(new Error(`EPERM: the attributes can't be kept, copy '${old}'`, { cause: error }), {
       code: "EPERM",
@@ -265,18 +270,19 @@ const copyAttributes = async (old: string, file: FileHandle, name: string): Prom
   }
 };
 
-/** From one open file to another, whatever stands by their names now. */
-const copyOpenAttributes = async (old: string, file: FileHandle): Promise<void> => {
+/** From one open file to another, whatever others put in the place of their names. Some kinds of `cp` would do nothing. */
+const copyOpenAttributes = async (
+  options: readonly string[],
+  old: string,
+  file: FileHandle,
+): Promise<void> => {
+  const { stdout } = await promisify(execFile)("cp", ["--version"]);
+  if (!stdout.includes("GNU coreutils")) throw new Error("another cp");
   const source = await openHere(old, constants.O_RDONLY | constants.O_NONBLOCK);
   try {
-    const options = [
-      "--attributes-only",
-      "--preserve=mode,xattr",
-      "--",
-      "/proc/self/fd/3",
-      "/proc/self/fd/4",
-    ];
-    const copy = spawn("cp", options, { stdio: ["ignore", "ignore", "ignore", source.fd, file.fd] });
+    const copy = spawn("cp", [...options, "--", "/proc/self/fd/3", "/proc/self/fd/4"], {
+      stdio: ["ignore", "ignore", "ignore", source.fd, file.fd],
+    });
     const [code] = await once(copy, "exit");
     if (code !== 0) throw new Error(`cp ended with ${code}`);
   } finally {

@@ -73,6 +73,7 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
     async () => {
       await fs.rm(staging, { recursive: true });
       await fs.chmod(documents, 0o2770);
+      otherVolume();
       noNewFilesIn(documents, "EACCES");
     },
     "in place",
@@ -229,9 +230,10 @@ describe("others who can write to the folder", () => {
   const seen = () => createSeenDocuments(async () => null);
 
   test("put a link in the place of the temporary file", async () => {
+    otherVolume();
     vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
       const file = await actual.open(path, flags, mode);
-      if (flags === "wx") await layLink(String(path));
+      if (flags === "wx" && dirname(placeOf(path)) === documents) await layLink(String(path));
       return file;
     });
     await expect(atomicWriteFile(song, "new")).rejects.toThrow(`ELOOP: a link is in the way, open '${song}'`);

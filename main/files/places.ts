@@ -94,8 +94,8 @@ export const inFolder = async <Result>(
 /** Folders that one may pass through without seeing what they hold can be held as well, by Linux' O_PATH. */
 const HOLD = 0o10000000 | (constants.O_DIRECTORY ?? 0) | (constants.O_NOFOLLOW ?? 0);
 
-/** Means the open file itself, on Linux. */
-const nameOf = ({ fd }: FileHandle) => `/proc/self/fd/${fd}`;
+/** Means the open folder itself, for other programs as well. */
+const nameOf = ({ fd }: FileHandle) => `/proc/${process.pid}/fd/${fd}`;
 
 /** Users and AI clients know the path. */
 const inWordsOf = (error: unknown, name: string, path: string): unknown => {
