@@ -136,6 +136,7 @@ test.each([
   ],
   ["unless plain beats follow it", "3(q@1:1 e) q", "3(e e e) q h", at(0, 1), "3(q@1:1 e) q h", at(0, 2)],
   ["what doesn't go on with a triplet", "q@1:1", "q 3(e e e) h", at(0, 2), "q q@1:1 h", at(0, 1)],
+  ["or with any part of one", "3(q@1:1)", "5(q q q q q)", at(0), "3(q@1:1 rq rq) rh", at(0)],
   ["and leaves nothing of it", "e@1:1", "q 3(e e e) h", at(0, 3), "q e@1:1 re h", at(0, 1)],
   ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
   [

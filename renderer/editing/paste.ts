@@ -267,7 +267,7 @@ interface Overwriting {
 
 /**
  * How many beats make way for the written ones within a time, and the rests for what these don't need of it. Where no rests
- * last so long, those behind make way, too.
+ * last so long, those behind make way, too, and what is left of a tuplet.
  */
 function makeWay(
   beats: Beats,
@@ -285,7 +285,8 @@ function makeWay(
     const there = isWithinTuplet(start) || isWithinTuplet(end) ? beats[end - 1]?.tuplet : undefined;
     const rests = left > TICK_TOLERANCE ? restsToFollow(ahead, left, there) : [];
     const isExact = left - sumOf(rests) <= TICK_TOLERANCE;
-    const isEnough = covered >= time - TICK_TOLERANCE && (isExact || (next && !isPlainRest(next)));
+    const canGive = next && (isPlainRest(next) || isWithinTuplet(end));
+    const isEnough = covered >= time - TICK_TOLERANCE && (isExact || !canGive);
     if (!next || isEnough) return { removed: end - start, rests };
     covered += beatDurationTicks(next);
   }
