@@ -31,6 +31,17 @@ test("a softer kick is quieter, and its beater more so than its skin", () => {
   );
 });
 
+test("a kick is also heard where its lowest tone isn't", () => {
+  const kick = drumHit(kernel, 36, 1);
+  const strengthAt = (hz: number) => {
+    const angles = Array.from({ length: 9600 }, (_, i) => (2 * Math.PI * hz * i) / 48000);
+    const sum = (wave: (angle: number) => number) =>
+      angles.reduce((total, angle, i) => total + kick[i]! * wave(angle), 0);
+    return Math.hypot(sum(Math.sin), sum(Math.cos));
+  };
+  expect(strengthAt(130)).toBeGreaterThan(strengthAt(50) / 10);
+});
+
 test.each([36, 37, 45, 42, 49, 51])("no stroke on key %i is louder than the others", (key) => {
   const strokes = Array.from({ length: 7 }, (_, seed) => level(drumHit(kernel, key, 1, seed), 48000, 0, 0.2));
   expect(Math.max(...strokes) - Math.min(...strokes)).toBeLessThan(1);

@@ -102,6 +102,7 @@ export const TONES: StaticArray<f64> = [
   KICK,     50,   0,    0.2,
   KICK,     48,   -13,  0.9,
   KICK,     100,  -15,  0.8,
+  KICK,     120,  -4,   0.15,
   SNARE,    200,  0,    0.13,
   SNARE,    348,  -4,   0.18,
   SNARE,    480,  -10,  0.2,
