@@ -43,6 +43,14 @@ test("a song is as long as it is written, and rings on; the same song gives the 
   expect(await renderAudioWav(request("q@5:0 rq q@5:0 rq"))).toEqual(bytes);
 });
 
+test("a slap on the strings is as loud as a plucked note", async () => {
+  const slapped = { "tracks[0].bars[0].voices[0].beats[2].deadSlapped": true };
+  const { peaks } = heard(
+    await renderAudioWav(request("w", { song: withFields(song("q@3:2 rq q"), slapped) })),
+  );
+  expect(peaks[4]).toBeGreaterThan(peaks[0]!);
+});
+
 test("a muted song gives a silent file of its length", async () => {
   const { seconds, peaks } = heard(await renderAudioWav(request("w | w", { mutedTracks: [0] })));
   expect([seconds, Math.max(...peaks)]).toEqual([4, 0]);

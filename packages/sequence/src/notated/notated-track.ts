@@ -135,7 +135,7 @@ function writeVoice(
     const { address, beat, startTick } = placed;
     const bar = bars[address.barIndex]!;
     if (beat.deadSlapped) {
-      bar.notes.push(...deadSlap(track, placed));
+      bar.notes.push(...deadSlap(track, placed, levelOf(address)));
       return;
     }
     if (beat.notes.length === 0) return;
@@ -287,16 +287,24 @@ function neighboursOf(track: TrackModel, note: NoteModel, accidentals: number, k
   return { upper: key + stepTo(1), lower: key + stepTo(-1) };
 }
 
-const DEAD_SLAP = { ticks: 60, velocity: 95 } as const;
+const DEAD_SLAP_TICKS = 60;
 
-/** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
-function deadSlap(track: TrackModel, { beat, address, startTick }: PlacedBeat): readonly NotatedNote[] {
+/**
+ * A slap on the muted strings: all of them at once, whatever notes the beat holds. It dies away so fast that it takes the
+ * force of a heavy accent to be as loud as the notes around it.
+ */
+function deadSlap(
+  track: TrackModel,
+  { beat, address, startTick }: PlacedBeat,
+  level: number,
+): readonly NotatedNote[] {
   const articulation = { ...articulationOf(beat, undefined, false), dead: true as const };
+  const velocity = noteVelocity(level, { accent: "heavy" }, false);
   return (track.tuning ?? []).map((key) => ({
     start: startTick,
-    length: DEAD_SLAP.ticks,
+    length: DEAD_SLAP_TICKS,
     key,
-    velocity: DEAD_SLAP.velocity,
+    velocity,
     lane: `${address.voiceIndex}:slap${key}`,
     source: { address },
     articulation,

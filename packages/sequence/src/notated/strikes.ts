@@ -231,7 +231,11 @@ const QUIETEST = 15;
 const STEP = 16;
 
 /** The MIDI velocity of a note, 1 to 127, from its beat's place in `DYNAMICS` and its own accent. */
-export function noteVelocity(dynamics: number, note: NoteModel, isHammerTarget: boolean): number {
+export function noteVelocity(
+  dynamics: number,
+  note: Pick<NoteModel, "accent" | "isGhost">,
+  isHammerTarget: boolean,
+): number {
   let level = dynamics;
   if (isHammerTarget) level -= 1;
   if (note.isGhost) level -= 1;
