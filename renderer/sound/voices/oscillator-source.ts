@@ -102,14 +102,17 @@ const LOWEST_CUTOFF_HZ = 20;
 
 function createFilter(
   context: BaseAudioContext,
-  { filter }: InstrumentRecipe,
+  { filter, lowestHz = 0 }: InstrumentRecipe,
   startAt: number,
   fundamental: number,
   velocity: number,
   ceiling: number,
 ): BiquadFilterNode {
   const within = (frequency: number) => clamp(frequency, LOWEST_CUTOFF_HZ, ceiling);
-  const cutoff = within((filter.frequency + fundamental * filter.keyTracking) * (0.55 + 0.45 * velocity));
+  // Without their first partial, strings would buzz: they are the darker, the more of it is missing.
+  const dark = fundamental < lowestHz ? fundamental / lowestHz : 1;
+  const brightness = dark * (0.55 + 0.45 * velocity);
+  const cutoff = within((filter.frequency + fundamental * filter.keyTracking) * brightness);
   const first = within(cutoff * filter.attackRatio);
   const node = new BiquadFilterNode(context, { type: "lowpass", Q: filter.q, frequency: first });
   // A filter that moves with every sample costs as much as all else in a voice.
