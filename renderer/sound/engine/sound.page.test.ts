@@ -91,6 +91,7 @@ test("a hammer makes low strings of the piano bright, and high ones fall silent 
     };
     return {
       rumble: shareFrom(0, 45),
+      buzz: shareFrom(1000),
       highs: shareFrom(500),
       fall: levelOf(sound, 0.1, 0.2) - levelOf(sound, 1.1, 1.2),
     };
@@ -98,6 +99,7 @@ test("a hammer makes low strings of the piano bright, and high ones fall silent 
   const [lowest, low, high] = [await struck(21), await struck(36), await struck(84)];
   // No soundboard is large enough for the first partial of the lowest strings.
   expect(lowest.rumble).toBeLessThan(-10);
+  expect(lowest.buzz).toBeLessThan((await struck(33)).buzz);
   expect(low.highs).toBeGreaterThan(-15);
   expect(high.fall).toBeGreaterThan(2 * low.fall);
 });
@@ -183,11 +185,17 @@ test.each([
 });
 
 test.each(["standard", "us", "higain"])(
-  "the gain of a %s amplifier changes the tone more than the loudness",
+  "the gain of a %s amplifier changes the tone more than the loudness, also of what is distorted already",
   async (model) => {
-    const heard = (gain: number) =>
-      levelThrough({ ...createPedalDefinition("ampsim", { model }), params: { gain } }, pedal("cabinet"));
+    const heard = (gain: number, ...before: readonly PedalDefinition[]) =>
+      levelThrough(
+        ...before,
+        { ...createPedalDefinition("ampsim", { model }), params: { gain } },
+        pedal("cabinet"),
+      );
     expect(Math.abs((await heard(25)) - (await heard(3)))).toBeLessThan(4);
+    const distorted = [await heard(12, pedal("overdrive")), await heard(25, pedal("overdrive"))] as const;
+    expect(distorted[1]).toBeGreaterThan(distorted[0] - 0.5);
   },
 );
 

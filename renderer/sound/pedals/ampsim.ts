@@ -39,10 +39,10 @@ interface Filter {
 /** Undoes the slope of the soft clipper, so that quiet notes pass a stage at their own level. */
 const BETWEEN_STAGES = 0.4;
 
-/** From this gain on, in the last part of the knob, an amplifier is pushed until it distorts by itself. */
-const PUSHED_FROM = 14;
+/** A wave that comes in clipped distorts by itself: from this gain on, the amplifier is pushed as well. */
+const CLIPPED_PUSHED_FROM = 14;
 
-const USUAL_NOTE = 0.08;
+const USUAL_NOTE = 0.1;
 
 /** How high a usual note stands behind the stages. */
 const saturated = (drive: number, stages: number): number =>
@@ -69,7 +69,15 @@ const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
     clipping: () => (voicing.isClipping ? 1 : 0),
     paramSpec: buildParamSpec(voicing),
     build(context, wetInput, wetOutput) {
-      const { stages, driveScale, preHighpassHz, toneStack, voicingEq = [], level = 1 } = voicing;
+      const {
+        stages,
+        driveScale,
+        defaultGain,
+        preHighpassHz,
+        toneStack,
+        voicingEq = [],
+        level = 1,
+      } = voicing;
       const filter = (options: BiquadFilterOptions) => new BiquadFilterNode(context, options);
       const preGain = gain(context);
       const postGain = gain(context);
@@ -98,16 +106,16 @@ const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
       );
       return {
         delay: delayOf(context, saturation),
-        set(params, turn) {
-          const drive = Math.min(params.gain, PUSHED_FROM) * driveScale;
-          const pushed = drive * Math.max(1, params.gain / PUSHED_FROM) ** 4;
+        set(params, turn, clipped) {
+          // Up to here a plucked note stays clean. Beyond it, the amplifier is pushed until it distorts.
+          const pushedFrom = defaultGain ** (1 - clipped) * CLIPPED_PUSHED_FROM ** clipped;
+          const drive = Math.min(params.gain, pushedFrom) * driveScale;
+          const pushed = drive * Math.max(1, params.gain / pushedFrom) ** 2;
           turn(preGain.gain, pushed);
-          // What is quiet enough to stay clean leaves at its own level, however far the gain is turned up, until the
-          // amplifier is pushed: from there on a usual note stays as loud as it was.
-          turn(
-            postGain.gain,
-            (BETWEEN_STAGES / drive) * (saturated(drive, stages) / saturated(pushed, stages)),
-          );
+          // What is quiet enough to stay clean leaves at its own level. Of a pushed amplifier a usual note comes as loud as
+          // before, and a clipped wave, which can't get any higher in there, anyway.
+          const lift = (saturated(pushed, stages) / saturated(drive, stages)) ** (1 - clipped);
+          turn(postGain.gain, BETWEEN_STAGES / drive / lift);
           turn(bassShelf.gain, params.bass);
           turn(midBell.gain, params.mid);
           turn(trebleShelf.gain, params.treble);

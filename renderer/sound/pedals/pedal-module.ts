@@ -42,8 +42,8 @@ export interface PedalModule {
   readonly brand: PedalBrand;
   /** In the order in which the pedal shows them. */
   readonly paramSpec: readonly ParamSpec[];
-  /** Builds a pedal, switched on, with its knobs where `params` say or else at their defaults. */
-  create(context: BaseAudioContext, params?: Readonly<Record<string, number>>): PedalNodes;
+  /** Builds a pedal, switched on, with its knobs where `params` say or else at their defaults; `clipped` as for `set`. */
+  create(context: BaseAudioContext, params?: Readonly<Record<string, number>>, clipped?: number): PedalNodes;
   /** How many seconds later the pedal still sounds different for what it has heard. */
   memoryFor(params: Readonly<Record<string, number>>): number;
   /** How much of its waves the pedal clips, from 0 to 1: a clipped wave is louder than a plucked one of its height. */
@@ -64,8 +64,11 @@ export interface PedalNodes {
   readonly output: AudioNode;
   /** How many seconds later the pedal passes on what it gets, while it is on. */
   readonly delay: number;
-  /** Moves every knob; one that is missing goes to its default. Unusable values do no harm. */
-  set(params: Readonly<Record<string, number>>): void;
+  /**
+   * Moves every knob; one that is missing goes to its default. Unusable values do no harm. `clipped` is how much of the
+   * wave the pedals before it have clipped, from 0 to 1.
+   */
+  set(params: Readonly<Record<string, number>>, clipped?: number): void;
   setBypass(bypass: boolean): void;
   /** Stops what the pedal started. Pedals that start nothing have none. */
   dispose?(): void;
@@ -89,8 +92,11 @@ interface PedalDesign<Key extends string> {
 
 /** What an effect does between its two ends. */
 interface Effect<Key extends string> {
-  /** Gets every parameter, within its bounds. Called once before anything sounds, then at every change. */
-  set(params: ParamValues<Key>, turn: Turn): void;
+  /**
+   * Gets every parameter, within its bounds, and how much of the wave comes in clipped. Called once before anything sounds,
+   * then at every change.
+   */
+  set(params: ParamValues<Key>, turn: Turn, clipped: number): void;
   /** Seconds; 0 without it. */
   readonly delay?: number;
   dispose?(): void;
@@ -122,21 +128,22 @@ export function definePedal<Key extends string>({
     paramSpec,
     memoryFor: (params) => memory(resolveParams(paramSpec, params)),
     clippingFor: (params) => clipping(resolveParams(paramSpec, params)),
-    create(context, params = {}) {
+    create(context, params = {}, clipped = 0) {
       const start = resolveParams(paramSpec, params);
       const initial = levelsFor(start);
       const router = createBypassRouter(context, initial.dry, initial.wet);
       const effect = build(context, router.input, router.wetOutput);
-      effect.set(start, (param, value) => {
+      const setOutright: Turn = (param, value) => {
         param.value = value;
-      });
+      };
+      effect.set(start, setOutright, clipped);
       return {
         input: router.input,
         output: router.output,
         delay: effect.delay ?? 0,
-        set(params) {
+        set(params, clipped = 0) {
           const resolved = resolveParams(paramSpec, params);
-          effect.set(resolved, (param, value) => smoothParam(context, param, value));
+          effect.set(resolved, (param, value) => smoothParam(context, param, value), clipped);
           const { dry, wet } = levelsFor(resolved);
           router.setActiveLevels(dry, wet);
         },

@@ -280,10 +280,13 @@ function buildPedalLine(
 ): PedalLine {
   const fade = new GainNode(context);
   const trim = new GainNode(context);
+  const clipped = clippedBefore(chain);
   const pedals = chain
     .slice(0, MAX_PEDALS)
-    .map(({ type, model, params, bypass }) =>
-      isForFile && bypass ? createWire(context) : getPedalModule(type, model).create(context, params),
+    .map(({ type, model, params, bypass }, index) =>
+      isForFile && bypass
+        ? createWire(context)
+        : getPedalModule(type, model).create(context, params, clipped[index]),
     );
   pedals.forEach((pedal, index) => {
     pedal.output.connect(pedals[index + 1]?.input ?? trim);
@@ -304,23 +307,25 @@ function createWire(context: BaseAudioContext): PedalNodes {
  * A clipped wave is much louder than a plucked string of the same height. So much lower behind the last pedal, stepping
  * on a distortion changes the tone more than the loudness, and still drives the amplifier.
  */
-const CLIPPED_GAIN = 0.3;
+const CLIPPED_GAIN = 0.42;
 
-/** How much of a wave the pedal clips that does so the most. */
-const clippingOf = (chain: PedalChain): number =>
-  Math.max(
-    0,
-    ...chain.map(({ type, model, params, bypass }) =>
-      bypass ? 0 : getPedalModule(type, model).clippingFor(params),
-    ),
-  );
+/** How much of a wave is clipped before each pedal, and at the end: as much as by the one that does so the most. */
+function clippedBefore(chain: PedalChain): readonly number[] {
+  let clipped = 0;
+  const behind = chain.map(({ type, model, params, bypass }) => {
+    if (!bypass) clipped = Math.max(clipped, getPedalModule(type, model).clippingFor(params));
+    return clipped;
+  });
+  return [0, ...behind];
+}
 
 /** Sets the line's pedals as the chain says, which must name the same pedals. */
 function turnKnobs({ pedals, trim }: PedalLine, chain: PedalChain): void {
-  smoothParam(trim.context, trim.gain, CLIPPED_GAIN ** clippingOf(chain));
+  const clipped = clippedBefore(chain);
+  smoothParam(trim.context, trim.gain, CLIPPED_GAIN ** clipped.at(-1)!);
   pedals.forEach((pedal, index) => {
     const { params, bypass } = chain[index]!;
-    pedal.set(params);
+    pedal.set(params, clipped[index]);
     pedal.setBypass(bypass);
   });
 }

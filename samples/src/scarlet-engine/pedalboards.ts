@@ -43,7 +43,7 @@ export const PEDALBOARDS: PedalboardsBySound = {
         makeup: 1,
       }),
       slot("scarlet-rhythm-amp", "ampsim", "standard", {
-        gain: 14,
+        gain: 8.4,
         bass: 0,
         mid: 2,
         treble: 1,

@@ -28,7 +28,7 @@ function buildTracks(): readonly TrackModel[] {
       shortName: "Ld.",
       color: "#f0d264",
       midiProgram: 30,
-      volume: 13,
+      volume: 9,
       bars: buildLeadBars(),
     },
     {
