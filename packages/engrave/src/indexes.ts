@@ -73,7 +73,7 @@ function locateBars(
     const y = systemY + staff.top;
     const height = staffBottomOf(staff) - staff.top;
     for (const bar of bars) {
-      const { length } = bar.origin.staves[staffIndex]!.hiddenBars;
+      const { length } = bar.origin.staffAt(staffIndex).hiddenBars;
       for (let offset = 0; offset <= length; offset += 1) {
         located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
       }
@@ -84,7 +84,7 @@ function locateBars(
 
 function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
   const { bar, staffIndex, offset, y, height, pxPerSpace } = place;
-  const { trackIndex, columns: own, hiddenBars } = bar.staves[staffIndex]!;
+  const { trackIndex, columns: own, hiddenBars } = bar.staffAt(staffIndex);
   const columns = offset === 0 ? own : hiddenBars[offset - 1]!;
   const voices: GrowingVoice[] = [];
   for (const placed of columns) {
@@ -155,7 +155,9 @@ const NO_BAR: AddressBar = Object.freeze({ voices: [] });
 
 /** The way back from a point of a system to a beat, in the system's own coordinates. */
 export function hitSystem(system: AlignedSystem): HitSystem {
-  const bars = system.bars.map((bar, index) => hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width));
+  const bars = system.bars.map((bar, index) =>
+    hitBar(bar, system.bars[index + 1]?.x ?? bar.x + bar.width, system.staves.length),
+  );
   return { top: 0, bottom: system.height, staves: staffBands(system), bars };
 }
 
@@ -214,11 +216,11 @@ class SpannedStaffBar implements HitStaffBar {
 /** A bar that stays in its place keeps its spans. */
 const hitBars = new WeakMap<PlacedBar, HitBar>();
 
-function hitBar(bar: PlacedBar, end: number): HitBar {
+function hitBar(bar: PlacedBar, end: number, staffCount: number): HitBar {
   const known = hitBars.get(bar);
   if (known?.end === end) return known;
   const { barIndex, x } = bar;
-  const staves = bar.origin.staves.map((_, staffIndex) => new SpannedStaffBar(bar, staffIndex, end));
+  const staves = Array.from({ length: staffCount }, (_, index) => new SpannedStaffBar(bar, index, end));
   const hit = { barIndex, x, end, staves };
   hitBars.set(bar, hit);
   return hit;
@@ -238,7 +240,7 @@ function toHitBeat({ isGrace, beatIndex, graceIndex }: ColumnCell, x: number, en
 /** Every beat reaches to the next one of its voice; the first and last to the ends of the bar. */
 function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar["voices"] {
   const voices: GrowingBeat[][] = [];
-  for (const { x, column } of bar.staves[staffIndex]!.columns) {
+  for (const { x, column } of bar.staffAt(staffIndex).columns) {
     for (const cell of column.cells) {
       voices[cell.voiceIndex] ??= [];
       const beats = voices[cell.voiceIndex]!;

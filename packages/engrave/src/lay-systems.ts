@@ -7,24 +7,19 @@ import {
   type Following,
   STAFF_OVERLAP,
 } from "./bar/bar-lines.ts";
-import { emitWhammies } from "./bends/emit-whammies.ts";
 import { emitStaffBar } from "./emit-staff-bar.ts";
 import { hitSystem } from "./indexes.ts";
-import { emitConnections } from "./links/emit-connections.ts";
 import { systemConnectionKey } from "./links/measure-connections.ts";
-import { noteAnchorLookup } from "./links/note-anchors.ts";
 import { bandOffset } from "./marks/bands.ts";
 import { emitBarNumbers } from "./marks/bar-number.ts";
-import { closeTopLookup } from "./marks/close-marks.ts";
-import { emitSpanners } from "./marks/emit-spanners.ts";
 import { systemSpannerKey } from "./marks/spanners.ts";
 import { emitTexts } from "./marks/texts.ts";
 import type { EngraveMetrics } from "./metrics.ts";
 import type { SystemPlacement } from "./pages.ts";
-import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "./places.ts";
 import { barLineReach, emitStaffLines, staffBottomOf } from "./staves.ts";
 import { alignSystem } from "./system/align.ts";
 import { emitBrackets, emitTrackNames, upperHook } from "./system/brackets.ts";
+import { emitCrossings } from "./system/crossings.ts";
 import { USUAL_FIT } from "./system/staves.ts";
 import type {
   AlignedBar,
@@ -201,7 +196,7 @@ function emitSystem(
       segments.push({ primitives: drawn[staff]!.primitives, x, y: staves[staff]!.top });
     }
   }
-  const crossings = staves.map((_, index) => emitCrossing(system, index, frame));
+  const crossings = staves.map((_, index) => emitCrossings(system, index, frame));
   const onTop = [
     staves[0]
       ? emitBarNumbers(
@@ -258,7 +253,7 @@ function drawBar(
   const staves = frames.map((frame, index): DrawnStaffBar => {
     const drawn = before[index];
     // A multi-bar rest also shows the end of its last bar.
-    const used = bar.restBars > 0 ? undefined : bar.staves[index]!.verticalExtent;
+    const used = bar.restBars > 0 ? undefined : bar.staffAt(index).verticalExtent;
     if (drawn && isSameFrame(drawn.frame, frame, used)) return { ...drawn, frame };
     return { frame, primitives: emit(bar, frame, following) };
   });
@@ -282,7 +277,7 @@ interface DrawnStaffBar {
 function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonly Primitive[] {
   const { staff, staffIndex, barLineEnd, metrics, pxPerSpace } = frame;
   const notes: Primitive[] = [];
-  const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staves[staffIndex]! }, (drawn) => {
+  const gaps = emitStaffBar({ ...frame, bar, staffBar: bar.staffAt(staffIndex) }, (drawn) => {
     for (const primitive of drawn) notes.push(primitive);
   });
   // Bar lines cover the outer staff lines, whose ends would show as notches.
@@ -328,68 +323,3 @@ const isSamePacking = (a: PackedBands, b: PackedBands, used: BandHeights): boole
   a === b || used.every((height, band) => height === 0 || bandOffset(a, band) === bandOffset(b, band));
 
 const ALL_BANDS: VerticalExtent = { above: ABOVE_BANDS.map(() => 1), below: BELOW_BANDS.map(() => 1) };
-
-function emitCrossing(
-  system: AlignedSystem,
-  staffIndex: number,
-  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
-): Crossing {
-  const staff = system.staves[staffIndex]!;
-  const { links, marks, spans, whammyBars } = system.crossings[staffIndex]!;
-  if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
-
-  const bars = new Map(system.bars.map((bar) => [bar.barIndex, bar]));
-  const staffBarOf = (bar: number) => bars.get(bar)?.staves[staffIndex];
-  const known = new Map<number, BeatLookup<BeatPlace>>();
-  const placesOf = (bar: number) => {
-    const staffBar = staffBarOf(bar);
-    if (!staffBar) return NO_PLACES;
-    const places = known.get(bar) ?? beatPlaceLookup(cellSites(staffBar, pxPerSpace), staff.kind, pxPerSpace);
-    known.set(bar, places);
-    return places;
-  };
-  const common = { staff, metrics, pxPerSpace };
-  const lastBar = system.bars.at(-1)!;
-  const connections = emitConnections({
-    ...common,
-    links,
-    marks,
-    anchorsOf: (bar) => {
-      const staffBar = staffBarOf(bar);
-      return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
-    },
-    systemLeft,
-    notesRight: lastBar.contentX + lastBar.contentWidth,
-    barLines: system.bars.slice(1).map(({ x }) => x),
-  });
-  const whammies = emitWhammies({
-    ...common,
-    bars: system.bars
-      .filter(({ barIndex }) => whammyBars.has(barIndex))
-      .map(({ barIndex, staves }) => {
-        const graphs = staves[staffIndex]!.bends.filter((entry) => entry.kind === "whammy");
-        return { barIndex, graphs, placeOf: placesOf(barIndex) };
-      }),
-  });
-  const spanners = emitSpanners({
-    ...common,
-    spans,
-    placeOf: (bar, ...beat) => placesOf(bar)(...beat),
-    closeTopOf: (bar, ...place) => {
-      const staffBar = staffBarOf(bar);
-      return staffBar ? closeTopLookup(staffBar, staff, metrics, pxPerSpace)(...place) : staff.top;
-    },
-    systemRight,
-  });
-  return { connections, rest: [...whammies, ...spanners] };
-}
-
-const NO_PLACES: BeatLookup<BeatPlace> = () => undefined;
-
-/** What crosses the bars of one staff: ties and slides, whammies, held techniques. */
-interface Crossing {
-  readonly connections: readonly Primitive[];
-  readonly rest: readonly Primitive[];
-}
-
-const NO_CROSSING: Crossing = { connections: [], rest: [] };

@@ -134,15 +134,16 @@ export interface BarLineSpan {
 
 /** The sign that a bar begins with. A repeat that opens a system follows its clefs, keys and time signatures. */
 export function emitLeftBarLine(
-  { x, contentX, ornaments, repeatWidth, staves }: AlignedBar,
+  bar: AlignedBar,
   span: BarLineSpan,
   metrics: EngraveMetrics,
   pxPerSpace: number,
 ): Primitive[] {
+  const { x, contentX, ornaments, repeatWidth } = bar;
   const { left } = ornaments;
   if (!left) return [];
   if (repeatWidth === 0) return emitBarLine(left, x, span, metrics, pxPerSpace);
-  const signatureRight = contentX - (staves[0]?.barNumber.width ?? 0) - repeatWidth;
+  const signatureRight = contentX - bar.staffAt(0).barNumber.width - repeatWidth;
   return [
     ...emitBarLine(plainLine(metrics), x, span, metrics, pxPerSpace),
     ...emitBarLine(left, signatureRight + SIGNATURE_GAP * pxPerSpace, span, metrics, pxPerSpace),

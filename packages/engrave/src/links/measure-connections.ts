@@ -208,7 +208,7 @@ const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}
  * without a note at either end is left out.
  */
 export function resolveSystemLinks(
-  bars: readonly MeasuredBar[],
+  bars: readonly (MeasuredBar | undefined)[],
   firstBar: number,
   lastBar: number,
 ): readonly SystemLink[] {
@@ -236,13 +236,21 @@ export function resolveSystemLinks(
 }
 
 /** Where a link starts: in its own bar, or at the last note of its string in the bar before. */
-function resolveFrom(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+function resolveFrom(
+  bars: readonly (MeasuredBar | undefined)[],
+  bar: number,
+  link: BarLink,
+): LinkEnd | undefined {
   if (link.from) return locate(link.from, bar);
   const key = anchorKey(link.voiceIndex, link.string);
   return locate(bars[bar - 1]?.connections.lastNotes.get(key), bar - 1);
 }
 
-function resolveTo(bars: readonly MeasuredBar[], bar: number, link: BarLink): LinkEnd | undefined {
+function resolveTo(
+  bars: readonly (MeasuredBar | undefined)[],
+  bar: number,
+  link: BarLink,
+): LinkEnd | undefined {
   if (link.to) return locate(link.to, bar);
   const key = anchorKey(link.voiceIndex, link.string);
   return locate(bars[bar + 1]?.connections.firstNotes.get(key), bar + 1);
@@ -253,7 +261,7 @@ const locate = (anchor: LinkAnchor | undefined, bar: number): LinkEnd | undefine
 
 /** The slides into and out of single notes that one staff shows in a system. */
 export function resolveSystemMarks(
-  bars: readonly MeasuredBar[],
+  bars: readonly (MeasuredBar | undefined)[],
   firstBar: number,
   lastBar: number,
 ): readonly SystemMark[] {

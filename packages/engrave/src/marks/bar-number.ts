@@ -66,7 +66,7 @@ export function emitBarNumbers(
   const y = bandY(staff, size, px);
   const leastX = hook && y + size / 2 > hook.top ? hook.right + HOOK_GAP * px : Number.NEGATIVE_INFINITY;
   return bars.flatMap(({ barIndex, contentX, origin }) => {
-    const { visible, width } = origin.staves[0]!.barNumber;
+    const { visible, width } = origin.staffAt(0).barNumber;
     const x = Math.max(contentX - width, leastX);
     return visible ? text(String(barIndex + 1), x, y, size, undefined, "barNumber") : [];
   });

@@ -264,7 +264,7 @@ export const vibratoGlyph = (variant: string): GlyphName =>
 
 /** The runs of held techniques that one staff shows in a system, joined across its bars. */
 export function resolveSystemSpans(
-  bars: readonly MeasuredBar[],
+  bars: readonly (MeasuredBar | undefined)[],
   firstBar: number,
   lastBar: number,
 ): readonly SystemSpan[] {

@@ -22,9 +22,9 @@ export function emitTexts(
   const frame = { staff: staves[staffIndex]!, isFirstStaff, metrics, pxPerSpace };
   const textsOf = (ofScore: boolean) =>
     bars.flatMap((bar) =>
-      bar.origin.staves[staffIndex]!.marks.flatMap((mark) => {
+      bar.origin.staffAt(staffIndex).marks.flatMap((mark) => {
         if ((!mark.texts && !mark.lines) || isShared(mark) !== ofScore) return [];
-        const scene = { ...frame, bar, staffBar: bar.staves[staffIndex]! };
+        const scene = { ...frame, bar, staffBar: bar.staffAt(staffIndex) };
         return { mark, scene, blocks: mark.texts?.(scene) ?? [] };
       }),
     );

@@ -20,7 +20,7 @@ const systemsOf = (model: SongModel, options: Partial<EngraveOptions> = {}): rea
 /** By staff, the x at which each column of a bar sounds. */
 function onTimes(system: AlignedSystem, bar = 0) {
   return system.staves.map(({ kind }, staff) =>
-    system.bars[bar]!.staves[staff]!.columns.map((placed) => ({
+    system.bars[bar]!.staffAt(staff).columns.map((placed) => ({
       tick: placed.column.tick,
       x: columnOnTimeX(placed, kind, PX),
     })),
@@ -76,7 +76,7 @@ test("grace notes of two staves meet at their beat, not at their start", () => {
     "tracks[0].bars[0].voices[0].beats[1].grace": grace(1),
     "tracks[1].bars[0].voices[0].beats[1].grace": grace(2),
   });
-  const [one, two] = systemsOf(model)[0]!.bars[0]!.staves.map(({ columns }) => columns);
+  const [one, two] = [0, 1].map((staff) => systemsOf(model)[0]!.bars[0]!.staffAt(staff).columns);
   expect(one!.map(({ x }) => x)).toEqual([two![0]!.x, two![2]!.x, two![3]!.x].map((x) => expect.closeTo(x)));
 });
 
@@ -94,7 +94,7 @@ test("where there is room, notes stand apart by the root of their length", () =>
   const [half, quarter] = stepsOf(system);
   expect(half!.width / quarter!.width).toBeCloseTo(Math.SQRT2);
   const [bar] = system.bars;
-  expect(bar!.staves[0]!.columns[0]!.x).toBeCloseTo(bar!.contentX + 3 * PX);
+  expect(bar!.staffAt(0).columns[0]!.x).toBeCloseTo(bar!.contentX + 3 * PX);
 });
 
 test.each([
@@ -117,7 +117,7 @@ test("beats stay evenly spaced around a grace note, also where there is some roo
   const grace = { duration: "eighth", type: "beforeBeat", notes: [{ octave: 5, tone: 2 }] };
   const model = withFields(song("piano: q q q q"), { "tracks[0].bars[0].voices[0].beats[2].grace": grace });
   const [system] = systemsOf(model, { width: 250 }) as [AlignedSystem];
-  const beats = system.bars[0]!.staves[0]!.columns.filter(({ column }) => !column.isGrace);
+  const beats = system.bars[0]!.staffAt(0).columns.filter(({ column }) => !column.isGrace);
   const xs = beats.map((placed) => columnOnTimeX(placed, "standard", PX));
   const widths = xs.slice(1).map((x, index) => x - xs[index]!);
   expect(Math.max(...widths) / Math.min(...widths)).toBeLessThan(1.3);
@@ -126,7 +126,7 @@ test("beats stay evenly spaced around a grace note, also where there is some roo
 test("in a narrow bar a lone note is as far from the end as from the start", () => {
   const [system] = systemsOf(song("piano: w | w | w | w"), { width: 270 }) as [AlignedSystem];
   const bar = system.bars[1]!;
-  const [note] = bar.staves[0]!.columns;
+  const [note] = bar.staffAt(0).columns;
   const x = columnOnTimeX(note!, "standard", PX);
   expect(bar.contentX + bar.contentWidth - x).toBeGreaterThanOrEqual(x - bar.contentX - 0.001);
 });
@@ -157,7 +157,7 @@ test.each([
   const [system] = systemsOf(song(text), { width: 500 }) as [AlignedSystem];
   const [bar] = system.bars as [AlignedSystem["bars"][number]];
   expect(bar.x + bar.width).toBeCloseTo(500 - MARGIN);
-  const last = bar.staves[0]!.columns.at(-1)!;
+  const last = bar.staffAt(0).columns.at(-1)!;
   expect(last.x + last.width).toBeLessThanOrEqual(bar.contentX + bar.contentWidth + 1e-6);
 });
 
@@ -200,8 +200,10 @@ test("in any song the bars of a system touch, and end at the margin with all the
       };
       const breaks = lines.flatMap((line) => [
         ...breaksIn(line.bars, endOf(line)),
-        ...line.bars.flatMap(({ staves, contentX, contentWidth }) =>
-          staves.flatMap(({ columns }) => breaksIn(columns, contentX + contentWidth)),
+        ...line.bars.flatMap((bar) =>
+          line.staves.flatMap((_, staff) =>
+            breaksIn(bar.staffAt(staff).columns, bar.contentX + bar.contentWidth),
+          ),
         ),
       ]);
       return breaks.length === 0;

@@ -2,9 +2,8 @@ import { isSameList } from "@quavrelle/model";
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placePrefix } from "../bar/signatures.ts";
 import { textWidth } from "../draw.ts";
-import { resolveSystemLinks, resolveSystemMarks } from "../links/measure-connections.ts";
 import { placeBarNumber } from "../marks/bar-number.ts";
-import { resolveSystemSpans } from "../marks/spanners.ts";
+import type { EngraveMetrics } from "../metrics.ts";
 import type { SystemHeights } from "../pages.ts";
 import { staffBottomOf } from "../staves.ts";
 import type {
@@ -19,14 +18,13 @@ import type {
   PlacedColumn,
   PlacedTrackName,
   StaffBarLayout,
-  StaffCrossings,
   StaffFit,
   SystemPlan,
   TrackNameSlot,
 } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { bracketWidth } from "./brackets.ts";
-import { centreBarRest, placeOnGrid, placeOnSign } from "./columns.ts";
+import { centreBarRest, type PlacedMoments, placeColumns, placeMoments, placeOnSign } from "./columns.ts";
 import { alignStaves, USUAL_FIT } from "./staves.ts";
 import { type BarShare, barCourtesyWidth, lastLineWidth, shareWidth, shownBars } from "./widths.ts";
 
@@ -87,7 +85,9 @@ export function alignSystem(
       unhonoredDisplayScaleBars,
       brackets: placeBrackets(input, staves, left * pxPerSpace),
       trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
-      crossings: input.measurements.map((staff) => crossingsOf(staff, plan)),
+      nearby: input.measurements.map((staff) =>
+        Array.from({ length: lastBar - firstBar + 3 }, (_, index) => staff[firstBar - 1 + index]),
+      ),
     },
   };
 }
@@ -153,30 +153,6 @@ function trackNameRoom(
   return 2 * Math.min(center - top, bottom - center);
 }
 
-function crossingsOf(staff: readonly MeasuredBar[], plan: SystemPlan): StaffCrossings {
-  const { firstBar, lastBar } = plan;
-  const known = knownCrossings.get(staff);
-  if (known?.plan.firstBar === firstBar && known.plan.lastBar === lastBar) return known.crossings;
-  const whammyBars = new Set<number>();
-  for (let bar = firstBar; bar <= lastBar; bar += 1) if (hasWhammy(staff[bar]!)) whammyBars.add(bar);
-  const crossings = {
-    spans: resolveSystemSpans(staff, firstBar, lastBar),
-    links: resolveSystemLinks(staff, firstBar, lastBar),
-    marks: resolveSystemMarks(staff, firstBar, lastBar),
-    whammyBars,
-  };
-  knownCrossings.set(staff, { plan, crossings });
-  return crossings;
-}
-
-/** By the measurements of a whole staff: what it showed last between two bars. */
-const knownCrossings = new WeakMap<
-  readonly MeasuredBar[],
-  { readonly plan: SystemPlan; readonly crossings: StaffCrossings }
->();
-
-const hasWhammy = ({ bends }: MeasuredBar) => bends.some(({ kind }) => kind === "whammy");
-
 /** Lays a bar out at 0 and moves it to its place. Gives the same record as last time for a bar that stays as it is there. */
 function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedBar {
   const { pxPerSpace, metrics, visibleTracks: tracks } = input;
@@ -197,66 +173,36 @@ function alignBar(input: LayoutInput, share: BarShare, place: BarPlace): PlacedB
 
   const known = knownBars.get(stack);
   if (
-    known?.bar.width === width &&
-    known.bar.contentX === contentX &&
-    known.bar.contentWidth === contentWidth &&
+    known?.width === width &&
+    known.contentX === contentX &&
+    known.contentWidth === contentWidth &&
     known.isHead === isHead &&
-    known.isTail === isTail &&
-    known.pxPerSpace === pxPerSpace &&
-    isSameList(known.stacks, stacks) &&
-    isSameList(known.tracks, tracks)
+    known.frame.isTail === isTail &&
+    known.frame.pxPerSpace === pxPerSpace &&
+    isSameList(known.frame.stacks, stacks) &&
+    isSameList(known.frame.tracks, tracks)
   ) {
-    return moveBar(known.bar, barIndex, x);
+    return moveBar(known, barIndex, x);
   }
 
   const first = stack.staves[0]!;
   const barNumberWidth = placeBarNumber(first.barNumber, isHead, pxPerSpace).width;
-  const middleX = contentX + (contentWidth - barNumberWidth) / 2;
-  const columns = placeOnGrid(stack.grid, contentX, contentWidth, metrics, pxPerSpace);
-  const bar: AlignedBar = {
-    x: 0,
+  const bar = new LaidBar({
     width,
     contentX,
     contentWidth,
-    middleX,
+    middleX: contentX + (contentWidth - barNumberWidth) / 2,
     ornaments: ornamentsOf(first, closing.staves[0]!, isHead),
     repeatWidth: isHead ? repeatWidthAtSystemHead(stack.staves, metrics) * pxPerSpace : 0,
     restBars,
     isHead,
-    staves: stack.staves.map(
-      (own, staff): StaffBarLayout => ({
-        trackIndex: tracks[staff]!,
-        ...(rest
-          ? placeOnSign(
-              stacks.map(({ staves }) => staves[staff]!),
-              contentX,
-              contentWidth,
-              middleX,
-              pxPerSpace,
-            )
-          : {
-              columns: centreBarRest(columns[staff]!, own.emptyBarRest, middleX, pxPerSpace),
-              hiddenBars: NO_HIDDEN_BARS,
-            }),
-        beams: own.beams,
-        tuplets: own.tuplets,
-        effects: own.effects,
-        spanners: own.spanners,
-        connections: own.connections,
-        marks: own.marks,
-        emptyBarRest: own.emptyBarRest,
-        bends: own.bends,
-        timeSignature: own.timeSignature,
-        barNumber: placeBarNumber(own.barNumber, isHead, pxPerSpace),
-        staffBeats: own.staffBeats,
-        stemPlan: own.stemPlan,
-        verticalExtent: own.verticalExtent,
-        prefix: placePrefix(own.prefix, isHead, pxPerSpace),
-        courtesy: isTail ? closing.staves[staff]!.courtesy : null,
-      }),
-    ),
-  };
-  knownBars.set(stack, { bar, stacks, tracks, isHead, isTail, pxPerSpace });
+    isTail,
+    stacks,
+    tracks,
+    metrics,
+    pxPerSpace,
+  });
+  knownBars.set(stack, bar);
   return moveBar(bar, barIndex, x);
 }
 
@@ -270,18 +216,106 @@ interface BarPlace {
   readonly left: number;
 }
 
-/** A bar as it was aligned last, with what decided it apart from its own values. */
-interface KnownBar {
-  readonly bar: AlignedBar;
+/** All from which a bar is laid out at 0. */
+interface BarFrame extends Omit<AlignedBar, "x" | "staffAt"> {
+  readonly isTail: boolean;
   /** The bar itself, or all those of its multi-bar rest. */
   readonly stacks: readonly BarStack[];
   readonly tracks: readonly number[];
-  readonly isHead: boolean;
-  readonly isTail: boolean;
+  readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
 
-const knownBars = new WeakMap<BarStack, KnownBar>();
+/** A bar as it was laid out last. */
+const knownBars = new WeakMap<BarStack, LaidBar>();
+
+/** Lays its staves out when someone asks for them: most of a long song is never in sight. */
+class LaidBar implements AlignedBar {
+  readonly frame: BarFrame;
+  readonly x = 0;
+  readonly #staves: StaffBarLayout[] = [];
+  #moments: PlacedMoments | undefined;
+
+  constructor(frame: BarFrame) {
+    this.frame = frame;
+  }
+
+  get width() {
+    return this.frame.width;
+  }
+
+  get contentX() {
+    return this.frame.contentX;
+  }
+
+  get contentWidth() {
+    return this.frame.contentWidth;
+  }
+
+  get middleX() {
+    return this.frame.middleX;
+  }
+
+  get ornaments() {
+    return this.frame.ornaments;
+  }
+
+  get repeatWidth() {
+    return this.frame.repeatWidth;
+  }
+
+  get restBars() {
+    return this.frame.restBars;
+  }
+
+  get isHead() {
+    return this.frame.isHead;
+  }
+
+  staffAt(index: number): StaffBarLayout {
+    this.#staves[index] ??= this.#layStaff(index);
+    return this.#staves[index];
+  }
+
+  #layStaff(index: number): StaffBarLayout {
+    const { stacks, tracks, isHead, isTail, pxPerSpace } = this.frame;
+    const own = stacks[0]!.staves[index]!;
+    return {
+      trackIndex: tracks[index]!,
+      ...this.#placeColumns(index),
+      beams: own.beams,
+      tuplets: own.tuplets,
+      effects: own.effects,
+      spanners: own.spanners,
+      connections: own.connections,
+      marks: own.marks,
+      emptyBarRest: own.emptyBarRest,
+      bends: own.bends,
+      timeSignature: own.timeSignature,
+      barNumber: placeBarNumber(own.barNumber, isHead, pxPerSpace),
+      staffBeats: own.staffBeats,
+      stemPlan: own.stemPlan,
+      verticalExtent: own.verticalExtent,
+      prefix: placePrefix(own.prefix, isHead, pxPerSpace),
+      courtesy: isTail ? stacks.at(-1)!.staves[index]!.courtesy : null,
+    };
+  }
+
+  #placeColumns(index: number): Pick<StaffBarLayout, "columns" | "hiddenBars"> {
+    const { stacks, restBars, contentX, contentWidth, middleX, metrics, pxPerSpace } = this.frame;
+    if (restBars > 0) {
+      const bars = stacks.map(({ staves }) => staves[index]!);
+      return placeOnSign(bars, contentX, contentWidth, middleX, pxPerSpace);
+    }
+    const { grid, staves } = stacks[0]!;
+    this.#moments ??= placeMoments(grid, contentWidth, metrics, pxPerSpace);
+    const columns = placeColumns(grid.columns[index]!, this.#moments, contentX, pxPerSpace);
+    return {
+      columns: centreBarRest(columns, staves[index]!.emptyBarRest, middleX, pxPerSpace),
+      hiddenBars: NO_HIDDEN_BARS,
+    };
+  }
+}
 
 /** What stands once in a bar. It ends like the last bar that it stands for. */
 function ornamentsOf(bar: MeasuredBar, closing: MeasuredBar, isHead: boolean): BarOrnaments {
@@ -310,7 +344,7 @@ class MovedBar implements PlacedBar {
   readonly origin: AlignedBar;
   readonly barIndex: number;
   readonly x: number;
-  #staves: readonly StaffBarLayout[] | undefined;
+  readonly #staves: StaffBarLayout[] = [];
 
   constructor(origin: AlignedBar, barIndex: number, x: number) {
     this.origin = origin;
@@ -350,15 +384,17 @@ class MovedBar implements PlacedBar {
     return this.origin.isHead;
   }
 
-  get staves() {
-    this.#staves ??= this.origin.staves.map((staff) => ({
-      ...staff,
-      columns: moveColumns(staff.columns, this.x),
-      hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, this.x)),
-    }));
-    return this.#staves;
+  staffAt(index: number): StaffBarLayout {
+    this.#staves[index] ??= moveStaff(this.origin.staffAt(index), this.x);
+    return this.#staves[index];
   }
 }
+
+const moveStaff = (staff: StaffBarLayout, distance: number): StaffBarLayout => ({
+  ...staff,
+  columns: moveColumns(staff.columns, distance),
+  hiddenBars: staff.hiddenBars.map((columns) => moveColumns(columns, distance)),
+});
 
 const moveColumns = (columns: readonly PlacedColumn[], distance: number): readonly PlacedColumn[] =>
   columns.map(({ x, width, column, restX }) =>

@@ -127,34 +127,46 @@ function keepFree(
 /** Between an accidental, a dot or a flag and what stands beside it, in staff spaces. Notes keep farther apart. */
 const SIGN_GAP = 0.2;
 
-/** Places the columns of a bar on all its staves, in px; what sounds together stands under each other. */
-export function placeOnGrid(
-  grid: TimeGrid,
-  x: number,
+/** Where the moments of a bar stand in its content, in staff spaces: what sounds together stands under each other. */
+export function placeMoments(
+  { lead, spacing }: TimeGrid,
   width: number,
   metrics: EngraveMetrics,
   pxPerSpace: number,
-): readonly (readonly PlacedColumn[])[] {
-  const { columns, lead, spacing } = grid;
+): PlacedMoments {
   const room = width / pxPerSpace;
   const start = contentStart(lead + spacing.even.sum, room, metrics);
   const left = Math.max(0, room - start - metrics.marginAfterLastNote);
   const least = lead + spacing.tight.sum;
   const isOverfull = least > left;
-  const scale = isOverfull ? left / least : 1;
   const widths = isOverfull ? spacing.tight.gaps : fillGaps(spacing, left - lead);
   const xs = [lead];
   for (const gap of widths) xs.push(xs.at(-1)! + gap);
-
-  return columns.map((own) =>
-    own.map(({ column, moment, before }, index) => {
-      const next = own[index + 1];
-      const from = xs[moment]! - before;
-      const to = next ? xs[next.moment]! - next.before : xs.at(-1)!;
-      return { x: x + (start + from * scale) * pxPerSpace, width: (to - from) * scale * pxPerSpace, column };
-    }),
-  );
+  return { start, scale: isOverfull ? left / least : 1, xs };
 }
+
+export interface PlacedMoments {
+  /** Before the first one. */
+  readonly start: number;
+  /** Below 1 in a bar that is too narrow. */
+  readonly scale: number;
+  /** From `start`; the last one is the end of the bar. */
+  readonly xs: readonly number[];
+}
+
+/** The columns of one staff of a bar whose content begins at x, in px. */
+export const placeColumns = (
+  own: readonly GridColumn[],
+  { start, scale, xs }: PlacedMoments,
+  x: number,
+  pxPerSpace: number,
+): readonly PlacedColumn[] =>
+  own.map(({ column, moment, before }, index) => {
+    const next = own[index + 1];
+    const from = xs[moment]! - before;
+    const to = next ? xs[next.moment]! - next.before : xs.at(-1)!;
+    return { x: x + (start + from * scale) * pxPerSpace, width: (to - from) * scale * pxPerSpace, column };
+  });
 
 /**
  * Where the notes of a bar begin in its content. The margin before them gives way when they need its room: that of the

@@ -92,10 +92,11 @@ function packStaves(input: LayoutInput, bars: readonly number[]): readonly Packe
   return input.measurements.map((measurements, index) => {
     const trackIndex = input.visibleTracks[index]!;
     const isFirst = index === 0;
-    const known = knownStaves.get(measurements);
+    const own = bars.map((bar) => measurements[bar]!);
+    const known = own[0] && knownStaves.get(own[0]);
     if (
       known?.isFirst === isFirst &&
-      isSameList(known.bars, bars) &&
+      isSameList(known.packed.bars, own) &&
       isSameList(known.multiRests, multiRests)
     ) {
       return { trackIndex, ...known.packed };
@@ -107,7 +108,6 @@ function packStaves(input: LayoutInput, bars: readonly number[]): readonly Packe
     const shown = isFirst ? withNumberedSignatures(all, measurements, bars) : withoutSharedBands(all);
     const arched = kind === "tab" ? withArcsOverBarLines(shown, measurements, bars, metrics) : shown;
     const extent = withMultiRests(arched, multiRests, staffLineGap(kind, metrics));
-    const own = bars.map((bar) => measurements[bar]!);
     const packed = {
       extent,
       ...packStaff(extent, kind, metrics),
@@ -117,7 +117,7 @@ function packStaves(input: LayoutInput, bars: readonly number[]): readonly Packe
       ),
       bars: own,
     };
-    knownStaves.set(measurements, { bars, multiRests, isFirst, packed });
+    if (own[0]) knownStaves.set(own[0], { multiRests, isFirst, packed });
     return { trackIndex, ...packed };
   });
 }
@@ -134,12 +134,11 @@ interface PackedStaff {
   readonly bars: readonly MeasuredBar[];
 }
 
-/** By the measurements of a whole staff. */
-const knownStaves = new WeakMap<readonly MeasuredBar[], KnownStaff>();
+/** By the first bar of the system: a page is planned at several sizes, and a new bar only moves the systems behind it. */
+const knownStaves = new WeakMap<MeasuredBar, KnownStaff>();
 
-/** What a staff was packed for last. */
+/** A staff of a system as it was packed last. */
 interface KnownStaff {
-  readonly bars: readonly number[];
   readonly multiRests: readonly number[];
   readonly isFirst: boolean;
   readonly packed: Omit<PackedStaff, "trackIndex">;

@@ -2,14 +2,12 @@ import type { TrackNameOrientation } from "@quavrelle/model";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BarRange } from "../options.ts";
 import type { EngraveStaff, StaffKind } from "./context.ts";
-import type { PackedBands, SystemSpan } from "./marks.ts";
+import type { PackedBands } from "./marks.ts";
 import type {
   BarLineSpec,
   CourtesyLayout,
   MeasuredBar,
   StandardPrefixLayout,
-  SystemLink,
-  SystemMark,
   TickColumn,
   UnsupportedItem,
 } from "./measured.ts";
@@ -28,9 +26,12 @@ export interface AlignedSystem {
   readonly unhonoredDisplayScaleBars: readonly number[];
   readonly brackets: readonly PlacedBracket[];
   readonly trackNames: readonly PlacedTrackName[];
-  /** By staff. */
-  readonly crossings: readonly StaffCrossings[];
+  /** By staff: all from which what crosses its bars is found. */
+  readonly nearby: readonly NearbyBars[];
 }
+
+/** The bars of a staff of a system between the one before and the one behind them, where there are any. */
+export type NearbyBars = readonly (MeasuredBar | undefined)[];
 
 /** A staff of a system. Pixels from the system's top. */
 export interface AlignedStaff {
@@ -66,7 +67,8 @@ export interface AlignedBar {
   readonly restBars: number;
   /** It is the first of its system. */
   readonly isHead: boolean;
-  readonly staves: readonly StaffBarLayout[];
+  /** Its part on one of the staves. */
+  staffAt(staffIndex: number): StaffBarLayout;
 }
 
 /** What stands once per bar, above the first staff or through all of them. */
@@ -122,16 +124,6 @@ export interface PlacedPrefix {
   readonly showClef: boolean;
   readonly showKeySignature: boolean;
   readonly width: number;
-}
-
-/** What one staff shows across the bars of a system. */
-export interface StaffCrossings {
-  readonly spans: readonly SystemSpan[];
-  readonly links: readonly SystemLink[];
-  /** Slides into and out of single notes. */
-  readonly marks: readonly SystemMark[];
-  /** The bars in which the whammy bar is used. */
-  readonly whammyBars: ReadonlySet<number>;
 }
 
 export interface PlacedBracket {

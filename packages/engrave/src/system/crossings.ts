@@ -1,0 +1,114 @@
+import { isSameList } from "@quavrelle/model";
+import type { Primitive } from "@quavrelle/paint";
+import { emitWhammies } from "../bends/emit-whammies.ts";
+import { emitConnections } from "../links/emit-connections.ts";
+import { resolveSystemLinks, resolveSystemMarks } from "../links/measure-connections.ts";
+import { noteAnchorLookup } from "../links/note-anchors.ts";
+import { closeTopLookup } from "../marks/close-marks.ts";
+import { emitSpanners } from "../marks/emit-spanners.ts";
+import { resolveSystemSpans } from "../marks/spanners.ts";
+import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "../places.ts";
+import type { AlignedSystem, NearbyBars, PlacedBar, SystemFrame } from "../types/aligned.ts";
+import type { SystemSpan } from "../types/marks.ts";
+import type { MeasuredBar, SystemLink, SystemMark } from "../types/measured.ts";
+
+/** What crosses the bars of one staff of a system: ties and slides, whammies, held techniques. */
+export function emitCrossings(
+  system: AlignedSystem,
+  staffIndex: number,
+  { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
+): DrawnCrossings {
+  const staff = system.staves[staffIndex]!;
+  const { links, marks, spans, whammyBars } = crossingsOf(system.nearby[staffIndex]!);
+  if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
+
+  const positionOf = ({ barIndex }: PlacedBar) => barIndex - system.firstBar + 1;
+  const bars = new Map(system.bars.map((bar) => [positionOf(bar), bar]));
+  const staffBarOf = (position: number) => bars.get(position)?.staffAt(staffIndex);
+  const known = new Map<number, BeatLookup<BeatPlace>>();
+  const placesOf = (bar: number) => {
+    const staffBar = staffBarOf(bar);
+    if (!staffBar) return NO_PLACES;
+    const places = known.get(bar) ?? beatPlaceLookup(cellSites(staffBar, pxPerSpace), staff.kind, pxPerSpace);
+    known.set(bar, places);
+    return places;
+  };
+  const common = { staff, metrics, pxPerSpace };
+  const lastBar = system.bars.at(-1)!;
+  const connections = emitConnections({
+    ...common,
+    links,
+    marks,
+    anchorsOf: (bar) => {
+      const staffBar = staffBarOf(bar);
+      return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
+    },
+    systemLeft,
+    notesRight: lastBar.contentX + lastBar.contentWidth,
+    barLines: system.bars.slice(1).map(({ x }) => x),
+  });
+  const whammies = emitWhammies({
+    ...common,
+    bars: [...bars]
+      .filter(([position]) => whammyBars.has(position))
+      .map(([barIndex, bar]) => {
+        const graphs = bar.staffAt(staffIndex).bends.filter((entry) => entry.kind === "whammy");
+        return { barIndex, graphs, placeOf: placesOf(barIndex) };
+      }),
+  });
+  const spanners = emitSpanners({
+    ...common,
+    spans,
+    placeOf: (bar, ...beat) => placesOf(bar)(...beat),
+    closeTopOf: (bar, ...place) => {
+      const staffBar = staffBarOf(bar);
+      return staffBar ? closeTopLookup(staffBar, staff, metrics, pxPerSpace)(...place) : staff.top;
+    },
+    systemRight,
+  });
+  return { connections, rest: [...whammies, ...spanners] };
+}
+
+const NO_PLACES: BeatLookup<BeatPlace> = () => undefined;
+
+interface DrawnCrossings {
+  readonly connections: readonly Primitive[];
+  readonly rest: readonly Primitive[];
+}
+
+const NO_CROSSING: DrawnCrossings = { connections: [], rest: [] };
+
+/** What one staff shows across its bars, which are named by their position among the nearby ones. */
+interface Crossings {
+  readonly spans: readonly SystemSpan[];
+  readonly links: readonly SystemLink[];
+  /** Slides into and out of single notes. */
+  readonly marks: readonly SystemMark[];
+  /** The bars in which the whammy bar is used. */
+  readonly whammyBars: ReadonlySet<number>;
+}
+
+function crossingsOf(nearby: NearbyBars): Crossings {
+  const first = nearby[1]!;
+  const known = knownCrossings.get(first);
+  if (known && isSameList(known.nearby, nearby)) return known.crossings;
+  const last = nearby.length - 2;
+  const whammyBars = new Set<number>();
+  for (let bar = 1; bar <= last; bar += 1) if (hasWhammy(nearby[bar]!)) whammyBars.add(bar);
+  const crossings = {
+    spans: resolveSystemSpans(nearby, 1, last),
+    links: resolveSystemLinks(nearby, 1, last),
+    marks: resolveSystemMarks(nearby, 1, last),
+    whammyBars,
+  };
+  knownCrossings.set(first, { nearby, crossings });
+  return crossings;
+}
+
+/** By the first bar of a system, what its staff showed last: an edit changes that of a single one. */
+const knownCrossings = new WeakMap<
+  MeasuredBar,
+  { readonly nearby: NearbyBars; readonly crossings: Crossings }
+>();
+
+const hasWhammy = ({ bends }: MeasuredBar) => bends.some(({ kind }) => kind === "whammy");
