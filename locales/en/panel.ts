@@ -119,6 +119,7 @@ export const panel = {
   "panel.barFill.exempt.freeTime": "Free Time",
   "panel.barFill.delta.duration": "1 {duration}",
   "panel.barFill.delta.ticks": { one: "{ticks} tick", other: "{ticks} ticks" },
+  "panel.score.a11y": "Score",
   "panel.status.position": "Tr{track} {name} | bar {bar} beat {beat}",
   "panel.status.positionString": "Tr{track} {name} | bar {bar} beat {beat} string {string}",
   "panel.status.voiceSuffix": "voice {voice}",

@@ -119,6 +119,7 @@ export const panel = {
   "panel.barFill.exempt.freeTime": "Tiempo libre",
   "panel.barFill.delta.duration": "1 {duration}",
   "panel.barFill.delta.ticks": counted("{ticks} tick", "{ticks} ticks"),
+  "panel.score.a11y": "Partitura",
   "panel.status.position": "Pista {track} {name} | compás {bar} tiempo {beat}",
   "panel.status.positionString": "Pista {track} {name} | compás {bar} tiempo {beat} cuerda {string}",
   "panel.status.voiceSuffix": "voz {voice}",

@@ -114,6 +114,7 @@ export const panel = {
   "panel.barFill.exempt.freeTime": "フリータイム",
   "panel.barFill.delta.duration": "{duration} 1 個分",
   "panel.barFill.delta.ticks": { other: "{ticks} tick" },
+  "panel.score.a11y": "楽譜",
   "panel.status.position": "Tr{track} {name} | 小節 {bar} 拍 {beat}",
   "panel.status.positionString": "Tr{track} {name} | 小節 {bar} 拍 {beat} 弦 {string}",
   "panel.status.voiceSuffix": "ボイス {voice}",

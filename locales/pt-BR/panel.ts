@@ -119,6 +119,7 @@ export const panel = {
   "panel.barFill.exempt.freeTime": "Tempo livre",
   "panel.barFill.delta.duration": "1 {duration}",
   "panel.barFill.delta.ticks": counted("{ticks} tick", "{ticks} ticks"),
+  "panel.score.a11y": "Partitura",
   "panel.status.position": "Faixa {track} {name} | compasso {bar} tempo {beat}",
   "panel.status.positionString": "Faixa {track} {name} | compasso {bar} tempo {beat} corda {string}",
   "panel.status.voiceSuffix": "voz {voice}",

@@ -111,6 +111,7 @@ export const panel = {
   "panel.barFill.exempt.freeTime": "自由节拍",
   "panel.barFill.delta.duration": "1 个{duration}",
   "panel.barFill.delta.ticks": { other: "{ticks} tick" },
+  "panel.score.a11y": "乐谱",
   "panel.status.position": "音轨 {track} {name} | 小节 {bar} 第 {beat} 拍",
   "panel.status.positionString": "音轨 {track} {name} | 小节 {bar} 第 {beat} 拍 第 {string} 弦",
   "panel.status.voiceSuffix": "声部 {voice}",

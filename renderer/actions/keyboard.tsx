@@ -146,7 +146,7 @@ function isForOthers(event: KeyboardEvent): boolean {
  * What a control that has the focus answers by itself. It can only have got it by keyboard. Arrow keys that it has a use
  * for are handled by now; from all others, a drum pad say, they lead on through the score.
  */
-const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown)$/;
+const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Delete|Backspace)$/;
 
 function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
   if (isTextContext(target)) return !isForProgram(combo);

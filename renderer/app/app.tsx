@@ -2,6 +2,7 @@ import { lazy, Suspense, useDeferredValue, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
+import { keepFocus } from "../controls/index.ts";
 import { followNoteLength } from "../editing/index.ts";
 import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
@@ -90,6 +91,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   installDebugHook,
   answerStartScreenKeys,
   keepBeatsOutOfTexts,
+  keepFocus,
   rollSideways,
   tellOfDialogs,
   startMcpBridge,

@@ -1,6 +1,7 @@
 import { FloatingFocusManager, type FloatingFocusManagerProps } from "@floating-ui/react";
-import { useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { focusedElement } from "./focus.ts";
+import { forgetPlace } from "./kept-focus.ts";
 
 /**
  * Gives the keyboard to what floats, and afterwards back to the control that had it. When none had, the keys write in
@@ -9,5 +10,8 @@ import { focusedElement } from "./focus.ts";
 export function FloatingFocus({ returnFocus = true, ...props }: FloatingFocusManagerProps) {
   // Read before anything within takes the focus.
   const returnTo = useRef(focusedElement());
+  useLayoutEffect(() => {
+    if (!returnFocus) forgetPlace();
+  }, [returnFocus]);
   return <FloatingFocusManager returnFocus={returnFocus && returnTo.current ? returnTo : false} {...props} />;
 }

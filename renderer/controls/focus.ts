@@ -16,6 +16,9 @@ const OPEN_TAB = '[role="tab"][aria-selected="true"]';
 export const regionOf = (element: Element | null): Region | undefined =>
   element?.closest<HTMLElement>("[data-region]")?.dataset.region as Region | undefined;
 
+/** The page of music: it has the focus while the keys write there, so that a screen reader hands them on. */
+const SCORE = '[role="application"]';
+
 /** The control of each part of the window that had the focus last. */
 const lastControls = new Map<Region, WeakRef<Element>>();
 
@@ -45,17 +48,28 @@ export function backToScore(): void {
   control?.blur();
   // A field that playback disables would go on showing what was selected in it.
   getSelection()?.removeAllRanges();
+  focusScore();
 }
+
+export const focusScore = (): void =>
+  document.querySelector<HTMLElement>(SCORE)?.focus({ preventScroll: true });
 
 /** The control that has the focus; null while the keys write in the score. */
 export function focusedElement(): HTMLElement | null {
   const element = document.activeElement;
-  return element instanceof HTMLElement && element !== document.body ? element : null;
+  return element instanceof HTMLElement && element !== document.body && !element.matches(SCORE)
+    ? element
+    : null;
 }
 
+/** Whether the element can have the focus, or keep it. */
+export const isAtWork = (element: Element | null): boolean =>
+  element?.isConnected === true && element.matches(TAB_STOPS) && !element.matches(":disabled");
+
 /** Moves the focus on within its part of the window, from the last control to the first again. */
-export function moveWithinRegion(region: Region, step: 1 | -1): void {
-  const stops = tabStopsOf(region);
+export const moveWithinRegion = (region: Region, step: 1 | -1): void => moveAmong(tabStopsOf(region), step);
+
+export function moveAmong(stops: readonly HTMLElement[], step: 1 | -1): void {
   const at = stops.indexOf(document.activeElement as HTMLElement);
   stops.at((at + step) % stops.length)?.focus();
 }
@@ -120,6 +134,11 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
   });
 }
 
+/** The control that was clicked, or that Tab led to from there. */
+let entered: EventTarget | null = null;
+
+export const wasClicked = (control: HTMLElement): boolean => control === entered;
+
 /**
  * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. A text
  * field does so with the Enter that ends the typing, also one that Tab led to from a clicked field; a Tab right after
@@ -127,8 +146,6 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
  */
 export function handBackFocus(): () => void {
   let isPointerInUse = false;
-  /** The control that was clicked, or that Tab led to from there. */
-  let entered: EventTarget | null = null;
   /** The field that the last key left by Enter. */
   let justLeft: HTMLElement | null = null;
   const handBack = () => {
@@ -175,7 +192,7 @@ export function handBackFocus(): () => void {
 }
 
 /** Hears the whole window. Gives the function that ends this. */
-function listen(
+export function listen(
   listeners: { readonly [Type in keyof WindowEventMap]?: (event: WindowEventMap[Type]) => void },
   options: AddEventListenerOptions = {},
 ): () => void {

@@ -147,6 +147,7 @@ export {
   InspectorSquareButton,
   InspectorTextField,
 } from "./inspector-layout.tsx";
+export { keepFocus } from "./kept-focus.ts";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
 export { MenuAnchor, type MenuItem, SplitButton } from "./menus.tsx";

@@ -10,11 +10,20 @@ import {
   useInteractions,
   useRole,
 } from "@floating-ui/react";
-import { Children, type CSSProperties, type MouseEvent, type ReactNode, useId, useState } from "react";
+import {
+  Children,
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useId,
+  useState,
+} from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
 import { SubmitsAtOnce, TextField, type TextFieldProps } from "./fields.tsx";
 import { FloatingFocus } from "./floating-focus.tsx";
+import { moveAmong, tabStopsIn } from "./focus.ts";
 import { IconChevronDown, IconChevronRight, IconMinus, IconPlus } from "./icons/marks.tsx";
 import { stopGridKeys } from "./keys.ts";
 import { besidePlacement } from "./placement.ts";
@@ -234,6 +243,14 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
     useRole(context, { role: "dialog" }),
   ]);
 
+  /** Tab goes round, as it does in every part of the window. */
+  const answerKey = (event: KeyboardEvent<HTMLElement>) => {
+    stopGridKeys(event);
+    if (event.key !== "Tab" || event.defaultPrevented) return;
+    event.preventDefault();
+    moveAmong(tabStopsIn(event.currentTarget), event.shiftKey ? -1 : 1);
+  };
+
   return (
     <FloatingNode id={nodeId}>
       <Tooltip label={label} disabled={isOpen}>
@@ -256,7 +273,7 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
               className="insp-popover"
               aria-label={label}
               style={floatingStyles}
-              {...getFloatingProps({ onKeyDown: stopGridKeys })}
+              {...getFloatingProps({ onKeyDown: answerKey })}
             >
               <form onSubmit={(event) => event.preventDefault()}>
                 <SubmitsAtOnce value={true}>{children(() => setOpen(false))}</SubmitsAtOnce>

@@ -11,31 +11,14 @@ startAfresh();
 
 const text = () => page.getByRole("contentinfo").element().textContent;
 
-test.each<[string, Partial<CursorPosition>, string, string]>([
-  [
-    "q q q@2:5 q",
-    { beatIndex: 2, string: 2 },
-    "Tr1 Guitar | bar 1 beat 3 string 2",
-    "Quarter Note. String 2, fret 5",
-  ],
-  [
-    "q q q q / rw",
-    { voiceIndex: 1, string: 2 },
-    "Tr1 Guitar | bar 1 beat 1 string 2 voice 2",
-    "Whole Note. Rest",
-  ],
-  [
-    "drums: w | q q q q",
-    { barIndex: 1, beatIndex: 1 },
-    "Tr1 Drums | bar 2 beat 2",
-    "Quarter Note. Acoustic Kick",
-  ],
-  ["piano: h.@C4,E4", {}, "Tr1 Piano | bar 1 beat 1", "Dotted Half Note. C4. E4"],
-])("%s at %o: %s. %s", (song, at, place, content) => {
+test.each<[string, Partial<CursorPosition>, string]>([
+  ["q q q@2:5 q", { beatIndex: 2, string: 2 }, "Tr1 Guitar | bar 1 beat 3 string 2"],
+  ["q q q q / rw", { voiceIndex: 1, string: 2 }, "Tr1 Guitar | bar 1 beat 1 string 2 voice 2"],
+  ["drums: w | q q q q", { barIndex: 1, beatIndex: 1 }, "Tr1 Drums | bar 2 beat 2"],
+])("%s at %o: %s", (song, at, place) => {
   open(song, at);
   show(<StatusBar />);
   expect(document.querySelector(".place")?.textContent).toBe(place);
-  expect(page.getByRole("status").element().textContent).toBe(`${place}. ${content}`);
 });
 
 test("a range reads from its first beat to its last, whichever end the cursor is at", () => {

@@ -1,16 +1,9 @@
 import type { Translator } from "@quavrelle/i18n";
 import {
   type CursorPosition,
-  drumLabel,
-  getBeat,
   isCollapsed,
-  isPercussionNote,
-  isStringNote,
   isStringsTrack,
-  midiNumberOf,
-  type NoteModel,
   normalizeRange,
-  resolveDrumLabel,
   scanBarFill,
   type TrackModel,
 } from "@quavrelle/model";
@@ -19,9 +12,8 @@ import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { useHasFlats } from "../score/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
-import { durationName, noteName, useT, windowStore } from "../state/index.ts";
+import { useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
 export function StatusBar() {
@@ -54,30 +46,16 @@ export function StatusBar() {
   );
 }
 
-/** Where the cursor stands. Screen readers also hear what is written there, whenever it changes. */
+/** Where the cursor stands. Screen readers are told beside the score. */
 function CursorPlace() {
   const translator = useT();
-  const { t } = translator;
   const focus = useStore(scoreStore, (state) => state.selection.focus);
   const track = useStore(scoreStore, (state) => state.model.tracks[focus.trackIndex]);
-  const beat = useStore(scoreStore, (state) => getBeat(state.model, focus));
-  const hasFlats = useHasFlats();
   const place = placeText(translator, track, focus);
-  const content = beat && [
-    durationName(translator, beat.duration, beat.dots ?? 0),
-    ...(beat.isRest
-      ? [t("diff.field.isRest")]
-      : beat.notes.map((note) => noteText(translator, track, note, hasFlats))),
-  ];
   return (
-    <>
-      <span className="place num" title={place} aria-hidden="true">
-        {place}
-      </span>
-      <output className="visually-hidden" aria-live="polite">
-        {[place, ...(content ?? [])].join(". ")}
-      </output>
-    </>
+    <span className="place num" title={place} aria-hidden="true">
+      {place}
+    </span>
   );
 }
 
@@ -95,18 +73,6 @@ function placeText({ t }: Translator, track: TrackModel | undefined, focus: Curs
   return focus.voiceIndex > 0
     ? `${text} ${t("panel.status.voiceSuffix", { voice: focus.voiceIndex + 1 })}`
     : text;
-}
-
-function noteText(
-  { t }: Translator,
-  track: TrackModel | undefined,
-  note: NoteModel,
-  hasFlats: boolean,
-): string {
-  if (isStringNote(note)) return t("inspector.grace.noteString", { string: note.string, fret: note.fret });
-  if (!isPercussionNote(note)) return noteName(midiNumberOf(note), hasFlats);
-  const drum = track?.percussionArticulations?.[note.articulation];
-  return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
 }
 
 function SelectedRange() {

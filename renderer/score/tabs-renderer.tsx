@@ -50,6 +50,7 @@ import {
   useT,
   windowStore,
 } from "../state/index.ts";
+import { CURSOR_WORDS_ID, CursorWords } from "./cursor-words.tsx";
 import { playbackCursorOf } from "./playback-glide.ts";
 import { type ScorePointerProps, useScorePointer } from "./use-score-pointer.ts";
 
@@ -68,6 +69,7 @@ export function Score() {
   useCursorInView(selection.focus, model, layoutMode);
   return (
     <main className={isPlaying ? "score is-playing" : "score"}>
+      <CursorWords />
       <TabsRenderer
         song={model}
         documentInstance={documentInstance}
@@ -163,7 +165,18 @@ export function TabsRenderer(props: TabsRendererProps) {
   );
 
   return (
-    <div ref={host} className="score-surface" data-renderer="tabs" {...handlers}>
+    <div
+      ref={host}
+      className="score-surface"
+      data-renderer="tabs"
+      // Screen readers then leave the keys to it.
+      role="application"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: an application is interactive
+      tabIndex={0}
+      aria-label={translator.t("panel.score.a11y")}
+      aria-describedby={CURSOR_WORDS_ID}
+      {...handlers}
+    >
       {view &&
         createPortal(
           <OverlayMarks

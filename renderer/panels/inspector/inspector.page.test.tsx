@@ -10,7 +10,7 @@ import { song, withFields } from "@quavrelle/model/testing";
 import axe from "axe-core";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { handBackFocus } from "../../controls/index.ts";
+import { handBackFocus, keepFocus } from "../../controls/index.ts";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { scoreStore, selectTrack } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
@@ -260,6 +260,7 @@ test("rows stay in their places when the cursor goes on to a rest", async () => 
 });
 
 test("whoever adds a grace note by keyboard types its fret next", async () => {
+  onTestFinished(keepFocus());
   open("q@1:5 q h");
   await expect.element(button("Add Grace Note")).toBeEnabled();
   (button("Add Grace Note").element() as HTMLElement).focus();
@@ -280,6 +281,7 @@ test("the key that is offered to add is free", async () => {
 });
 
 test("whoever removes entries by keyboard stays in their list", async () => {
+  onTestFinished(keepFocus());
   open("piano: q@C4,E4 q h");
   await expect.element(button("Remove E4")).toBeVisible();
   (button("Remove C4").element() as HTMLElement).focus();
@@ -291,6 +293,7 @@ test("whoever removes entries by keyboard stays in their list", async () => {
 
 test("a clicked control that goes away leaves the keys with the score", async () => {
   onTestFinished(handBackFocus());
+  onTestFinished(keepFocus());
   open("w\ndrums: w");
   await tab("Track").click();
   const letRing = page.getByRole("checkbox", { name: "Auto Let Ring" });

@@ -9,9 +9,9 @@ import {
   trackChords,
   trackKind,
 } from "@quavrelle/model";
-import { type FocusEventHandler, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { EntryPlace, PanelTabs, tabStopsIn } from "../../controls/index.ts";
+import { EntryPlace, PanelTabs } from "../../controls/index.ts";
 import {
   focusedFermata,
   initialTempoOf,
@@ -39,7 +39,6 @@ export function Inspector() {
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
   const [tab, setTab] = useState<InspectorTab>("sel");
   const frame = useRef<HTMLElement>(null);
-  const keepingFocus = useKeptFocus();
   if (request && tab !== "sel") setTab("sel");
 
   useEffect(() => {
@@ -60,7 +59,7 @@ export function Inspector() {
     song: "",
   };
   return (
-    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")} {...keepingFocus}>
+    <aside ref={frame} className="inspector" aria-label={t("inspector.a11y")}>
       <PanelTabs
         tabs={inspectorTabs(t)}
         value={tab}
@@ -106,11 +105,7 @@ function Caption({ model, selection, hasStrings }: CaptionProps) {
   if (count > 1) place.push(t("inspector.sum.range", { count }));
   else place.push(t("inspector.sum.beatN", { number: beatIndex + 1 }));
   if (count <= 1 && hasStrings) place.push(t("inspector.note.stringChip", { number: string }));
-  return (
-    <p className="caption num" aria-live="polite">
-      {place.join(" · ")}
-    </p>
-  );
+  return <p className="caption num">{place.join(" · ")}</p>;
 }
 
 interface SelectionTabProps {
@@ -205,38 +200,4 @@ function SongTab({ model }: { model: SongModel }) {
       </SongSection>
     </>
   );
-}
-
-interface FocusHandlers {
-  onFocus: FocusEventHandler<HTMLElement>;
-  onBlur: () => void;
-}
-
-/**
- * Some controls go away when they are used: the button that removes the last entry of a list, say. The one before it
- * then gets the focus, so that whoever works by keyboard stays there. Where a whole section went with it, as the
- * cursor moved onto a new grace note, that is the first value of what stands there now.
- */
-function useKeptFocus(): FocusHandlers {
-  /** The control that has the focus, and all before it. */
-  const stops = useRef<readonly HTMLElement[]>([]);
-  useLayoutEffect(() => {
-    if (stops.current.at(-1)?.isConnected !== false) return;
-    const before = stops.current.findLast((control) => control.isConnected);
-    const isTab = before?.role === "tab";
-    const next = isTab ? before.closest("aside")?.querySelector<HTMLElement>(".grp input:enabled") : before;
-    next?.focus();
-  });
-  return {
-    onFocus: ({ currentTarget: panel, target }) => {
-      // After a click the score has the keys again by now.
-      if (document.activeElement !== target) return;
-      const all = tabStopsIn(panel);
-      stops.current = all.slice(0, all.indexOf(target) + 1);
-    },
-    // A control that goes away is not blurred first.
-    onBlur: () => {
-      stops.current = [];
-    },
-  };
 }

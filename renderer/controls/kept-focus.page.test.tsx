@@ -1,0 +1,108 @@
+import { useState } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { handBackFocus } from "./focus.ts";
+import { AddPopover, AddPopoverSubmit } from "./inspector-layout.tsx";
+import { keepFocus } from "./kept-focus.ts";
+import { ConfirmDialog } from "./questions.tsx";
+import { show } from "./testing/controls-testing.tsx";
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const score = () => page.getByRole("application");
+
+/** A board with three pedals, and the score. */
+function Board({ isAsking = false }: { isAsking?: boolean }) {
+  const [pedals, setPedals] = useState(["A", "B", "C"]);
+  const [asked, setAsked] = useState<string | null>(null);
+  const remove = (pedal: string) => setPedals(pedals.filter((other) => other !== pedal));
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: as the score has it */}
+      <div role="application" aria-label="Score" tabIndex={0} />
+      <div data-region="bottom">
+        {pedals.map((pedal) => (
+          <article key={pedal}>
+            <button type="button">{pedal}</button>
+            <button type="button" className="x" onClick={() => (isAsking ? setAsked(pedal) : remove(pedal))}>
+              Remove {pedal}
+            </button>
+          </article>
+        ))}
+        <button type="button" disabled={pedals.length === 3} onClick={() => setPedals(["A", "B", "C"])}>
+          Undo
+        </button>
+        <button type="button">Add</button>
+      </div>
+      {asked && (
+        <ConfirmDialog
+          title="Remove?"
+          message=""
+          confirmLabel="Yes"
+          onCancel={() => setAsked(null)}
+          onConfirm={() => {
+            remove(asked);
+            setAsked(null);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+const begin = (isAsking = false) => {
+  onTestFinished(handBackFocus());
+  onTestFinished(keepFocus());
+  show(<Board isAsking={isAsking} />);
+};
+
+test("the neighbour of a control that goes or rests has the focus, and no held key", async () => {
+  begin();
+  button("Remove B").element().focus();
+  await userEvent.keyboard("{Enter>5/}");
+  await expect.element(button("Remove C")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Remove A")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Undo")).toHaveFocus();
+  await userEvent.keyboard(" ");
+  await expect.element(button("Add")).toHaveFocus();
+});
+
+test("so it is when a dialog asked first", async () => {
+  begin(true);
+  button("Remove B").element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Yes")).toBeVisible();
+  button("Yes").element().focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Remove C")).toHaveFocus();
+});
+
+test("a clicked control leaves the keys to the score", async () => {
+  begin();
+  await button("Remove B").click();
+  await expect.element(score()).toHaveFocus();
+  await expect.element(button("Remove B")).not.toBeInTheDocument();
+  await expect.element(score()).toHaveFocus();
+});
+
+test("Tab goes round in the form of a list", async () => {
+  const onClose = vi.fn();
+  show(
+    <AddPopover label="Add">
+      {() => (
+        <>
+          <input aria-label="Tempo" />
+          <AddPopoverSubmit onClick={onClose} />
+        </>
+      )}
+    </AddPopover>,
+  );
+  await button("Add").click();
+  const tempo = page.getByRole("textbox", { name: "Tempo" });
+  await expect.element(tempo).toHaveFocus();
+  await userEvent.keyboard("{Tab}{Tab}");
+  await expect.element(tempo).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
+  expect(onClose).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,131 @@
+import type { End } from "../state/index.ts";
+import { focusScore, isAtWork, isTextContext, listen, tabStopsIn, wasClicked } from "./focus.ts";
+
+/** What keeps the focus among its own controls. */
+const SCOPES = '[role="dialog"], [data-region], main';
+
+/** Where somebody works by keyboard. */
+interface Place {
+  readonly control: HTMLElement;
+  /** What it stands in, from the inside out, up to its part of the window or its dialog. */
+  readonly around: readonly HTMLElement[];
+  /** The controls before it there. */
+  readonly before: readonly HTMLElement[];
+}
+
+const scopeOf = ({ around }: Place): HTMLElement => around.at(-1)!;
+
+/** After a click the keys write again, except in a dialog. */
+const staysThere = (place: Place): boolean => isDialog(scopeOf(place)) || !wasClicked(place.control);
+
+const isDialog = ({ role }: HTMLElement): boolean => role === "dialog";
+
+/** One in the window, and one in each dialog that stands over it. */
+let places: readonly Place[] = [];
+
+/** Whoever works by keyboard goes back to the score with the next control that goes. */
+export function forgetPlace(): void {
+  places = [];
+}
+
+/**
+ * Some controls go away or rest when they are used: the button that removes a pedal, or that undoes the last edit. Their
+ * neighbour then has the focus, so that whoever works by keyboard stays there, and no key that is meant for it edits
+ * the music. Where no control is left, the keys write in the score. Gives the function that ends this.
+ */
+export function keepFocus(): End {
+  /** The key that took the control away is still held: it isn't meant for the neighbour. */
+  let isKeySpent = false;
+  /** What lost the focus to nothing: it was left on purpose if it is still there a moment later. */
+  let left: EventTarget | null = null;
+  const look = () => {
+    if (isAtWork(document.activeElement)) return;
+    places = places.filter(
+      (place) => scopeOf(place).isConnected && !(place.control === left && isWithinReach(place.control)),
+    );
+    const place = places.at(-1);
+    // What stands over it is about to take the focus, or to give it back.
+    if (place && scopeOf(place).closest("[inert]")) return;
+    const next = place && staysThere(place) ? neighbourOf(place) : null;
+    if (!next) return focusScore();
+    isKeySpent = true;
+    next.focus();
+  };
+  /** Menus and dialogs that close give the focus back by themselves, a moment later. */
+  const lookSoon = () => queueMicrotask(() => queueMicrotask(look));
+
+  const changes = new MutationObserver(lookSoon);
+  changes.observe(document.body, {
+    subtree: true,
+    childList: true,
+    attributeFilter: ["disabled", "inert", "tabindex"],
+  });
+  const endListening = listen(
+    {
+      focusin: ({ target }) => {
+        // After a click the score has the keys again by now.
+        if (document.activeElement !== target) return;
+        left = null;
+        const place = placeOf(target as HTMLElement);
+        if (place) places = [...places.filter((other) => scopeOf(other) !== scopeOf(place)), place];
+      },
+      focusout: ({ target, relatedTarget }) => {
+        // The control keeps the focus of this window while another one has the keyboard.
+        if (relatedTarget || document.activeElement === target) return;
+        left = target;
+        lookSoon();
+      },
+      keydown: (event) => {
+        if (!event.repeat) isKeySpent = false;
+        if (!isKeySpent) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+    },
+    { capture: true },
+  );
+  return () => {
+    changes.disconnect();
+    endListening();
+    forgetPlace();
+  };
+}
+
+/** Null for what stands in no part of the window and in no dialog, and for these themselves. */
+function placeOf(control: HTMLElement): Place | null {
+  const scope = control.parentElement?.closest<HTMLElement>(SCOPES);
+  if (!scope || control.matches(SCOPES)) return null;
+  const around: HTMLElement[] = [];
+  for (let box = control.parentElement!; around.at(-1) !== scope; box = box.parentElement!) around.push(box);
+  const stops = tabStopsIn(scope);
+  return { control, around, before: stops.slice(0, stops.indexOf(control)) };
+}
+
+const isWithinReach = (control: HTMLElement): boolean => isAtWork(control) && control.checkVisibility();
+
+/**
+ * The control itself if it is back, else the next one where it stood, or the one before: in the next entry of a list that
+ * of its kind, and in a new section the first value. In a dialog without controls the dialog itself.
+ */
+function neighbourOf({ control, around, before }: Place): HTMLElement | null {
+  if (isWithinReach(control)) return control;
+  const isBehind = (stop: HTMLElement) =>
+    control.isConnected
+      ? (control.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
+      : !before.includes(stop);
+  for (const box of around) {
+    const stops = box.isConnected ? tabStopsIn(box) : [];
+    if (stops.length === 0) continue;
+    const next = stops.find(isBehind);
+    const last = stops.findLast((stop) => !isBehind(stop));
+    const besides = (stop: HTMLElement | undefined) => {
+      const entry = Array.from(box.children).find((child) => stop && child.contains(stop));
+      return stops.filter((other) => entry?.contains(other));
+    };
+    const isLike = ({ className }: HTMLElement) => className === control.className;
+    const like = besides(next).find(isLike) ?? besides(last).findLast(isLike);
+    return like ?? besides(next).find(isTextContext) ?? next ?? last!;
+  }
+  const scope = around.at(-1)!;
+  return isDialog(scope) ? scope : null;
+}

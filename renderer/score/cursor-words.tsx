@@ -1,0 +1,156 @@
+import { bendValueText } from "@quavrelle/engrave";
+import type { MessageKey, Translator } from "@quavrelle/i18n";
+import {
+  type BeatModel,
+  type Bend,
+  beatsInRange,
+  type CursorPosition,
+  drumLabel,
+  type GraceNoteModel,
+  getBeat,
+  graceIndexOf,
+  graceStepNotes,
+  isCollapsed,
+  isSameList,
+  isStringsTrack,
+  midiNumberOf,
+  type NoteModel,
+  resolveDrumLabel,
+  type Selection,
+  type SongModel,
+  type TrackModel,
+} from "@quavrelle/model";
+import { useState } from "react";
+import { useStore } from "zustand";
+import { scoreStore } from "../editing/index.ts";
+import { durationName, noteName, trackLabel, useT } from "../state/index.ts";
+import { useHasFlats } from "./boards/note-entry.ts";
+
+/** Of the element that describes the page of music to screen readers. */
+export const CURSOR_WORDS_ID = "cursor-words";
+
+/**
+ * Tells screen readers where the cursor goes and what is written there: of its place only what has changed, so that an
+ * edit is followed by the edited music alone.
+ */
+export function CursorWords() {
+  const translator = useT();
+  const { model: song, selection } = useStore(scoreStore);
+  const track = song.tracks[selection.focus.trackIndex];
+  const beat = getBeat(song, selection.focus);
+  const hasFlats = useHasFlats();
+  const speech = { translator, track, hasFlats };
+  const place = placeWords(speech, song, selection);
+  const music = beat ? musicWords(speech, beat, selection.focus) : [];
+  const [said, setSaid] = useState({ place, music, words: music });
+  if (!isSameList(place, said.place) || !isSameList(music, said.music)) {
+    const moves = place.filter((word, index) => word && word !== said.place[index]);
+    const isOnNextString = isSameList(music, said.music) && isSameList(moves, [place.at(-1)]);
+    const note = isOnNextString && beat?.notes.find(({ string }) => string === selection.focus.string);
+    const words = note ? [noteWords(speech, note)] : isOnNextString ? moves : [...moves, ...music];
+    setSaid({ place, music, words });
+  }
+  return (
+    <>
+      <span id={CURSOR_WORDS_ID} hidden>
+        {[...place, ...music].filter(Boolean).join(". ")}
+      </span>
+      <output className="visually-hidden" aria-live="polite">
+        {said.words.join(". ")}
+      </output>
+    </>
+  );
+}
+
+interface Speech {
+  readonly translator: Translator;
+  readonly track: TrackModel | undefined;
+  readonly hasFlats: boolean;
+}
+
+/** "Guitar", "Voice 1", "Bar 2", "Beat 3", the number of selected beats, and "String 4"; empty words for what it lacks. */
+function placeWords({ translator, track }: Speech, song: SongModel, selection: Selection): readonly string[] {
+  const { t } = translator;
+  const { trackIndex, voiceIndex, barIndex, beatIndex, string } = selection.focus;
+  return [
+    track ? trackLabel(translator, track, trackIndex) : "",
+    t("panel.status.voiceSuffix", { voice: voiceIndex + 1 }),
+    t("inspector.sum.barN", { number: barIndex + 1 }),
+    t("inspector.sum.beatN", { number: beatIndex + 1 }),
+    isCollapsed(selection) ? "" : t("inspector.sum.range", { count: beatsInRange(song, selection).length }),
+    track && isStringsTrack(track) ? t("inspector.note.stringChip", { number: string }) : "",
+  ];
+}
+
+/** "Quarter Note", "String 2, fret 5, Vibrato", "Strum" */
+function musicWords(speech: Speech, beat: BeatModel, focus: CursorPosition): readonly string[] {
+  const { t } = speech.translator;
+  if (focus.isGrace && beat.grace)
+    return [
+      t("music.technique.grace"),
+      ...graceStepNotes(beat.grace, graceIndexOf(focus)).map((note) => noteWords(speech, note)),
+    ];
+  return [
+    durationName(speech.translator, beat.duration, beat.dots ?? 0),
+    ...(beat.isRest ? [t("diff.field.isRest")] : beat.notes.map((note) => noteWords(speech, note))),
+    ...BEAT_WORDS.filter(([field]) => beat[field] !== undefined).map(([, word]) => t(word)),
+  ];
+}
+
+function noteWords({ translator, track, hasFlats }: Speech, note: NoteModel | GraceNoteModel): string {
+  const { t } = translator;
+  const pitch = () => {
+    if (note.string !== undefined)
+      return t("inspector.grace.noteString", { string: note.string, fret: note.fret });
+    if (note.articulation === undefined) return noteName(midiNumberOf(note), hasFlats);
+    const drum = track?.percussionArticulations?.[note.articulation];
+    return drum ? resolveDrumLabel(drumLabel(drum), drum.outputMidiNumber, t) : "";
+  };
+  const bend = ({ points }: Bend) =>
+    `${t("music.technique.bend")} ${bendValueText(Math.max(...points.map(({ quarterTones }) => quarterTones)))}`;
+  return [pitch(), ...techniquesOf(note).map((key) => t(key)), ...(note.bend ? [bend(note.bend)] : [])].join(
+    ", ",
+  );
+}
+
+/** How the note is played, in the order of the tools above the score. */
+function techniquesOf(note: Partial<NoteModel>): readonly MessageKey[] {
+  const keys: readonly (MessageKey | undefined)[] = [
+    note.tiedToPrevious && "music.technique.tie",
+    note.hammerPullToNext && "music.technique.hammerPull",
+    note.slide?.in && `music.slide.${note.slide.in}`,
+    note.slide?.out && `music.slide.${note.slide.out}`,
+    note.vibrato && `music.technique.${note.vibrato === "wide" ? "wideVibrato" : "vibrato"}`,
+    note.isPalmMute && "music.technique.palmMute",
+    note.isLetRing && "music.technique.letRing",
+    note.isDead && "music.technique.dead",
+    note.isGhost && "music.technique.ghost",
+    note.accent && `music.technique.${ACCENT_WORDS[note.accent]}`,
+    note.isStaccato && "music.technique.staccato",
+    note.isTapping && "music.technique.tapping",
+    note.harmonic && "music.technique.harmonic",
+    note.ornament && `music.ornament.${note.ornament}`,
+    note.trill && "music.technique.trill",
+  ];
+  return keys.filter((key) => key !== undefined);
+}
+
+const ACCENT_WORDS = { normal: "accent", heavy: "heavyAccent", tenuto: "tenuto" } as const;
+
+/** What a whole beat may have. */
+const BEAT_WORDS: readonly (readonly [keyof BeatModel, MessageKey])[] = [
+  ["tuplet", "music.tuplet"],
+  ["grace", "music.technique.grace"],
+  ["strum", "command.strum"],
+  ["pickStroke", "command.pickStroke"],
+  ["tremoloPicking", "command.tremoloPicking"],
+  ["slap", "command.slap"],
+  ["pop", "command.pop"],
+  ["tap", "command.tap"],
+  ["whammy", "command.whammy"],
+  ["fade", "command.fade"],
+  ["wah", "command.wah"],
+  ["golpe", "command.golpe"],
+  ["rasgueado", "command.rasgueado"],
+  ["barre", "command.barre"],
+];
