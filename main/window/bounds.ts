@@ -92,16 +92,20 @@ const displayOf = ({ x, y, width, height }: WindowBounds, workAreas: readonly Re
   return [...workAreas].sort((a, b) => shared(b) - shared(a))[0];
 };
 
-/** Makes the window smaller and moves it where it would run off the display; never makes it smaller than allowed. */
+/**
+ * Makes the window smaller and moves it where it would run off the display. Never makes it smaller than allowed: where
+ * that is too large, as on an enlarged display, the window is maximised.
+ */
 const fitInto = (area: Rect, { x, y, isMaximized, ...size }: WindowBounds): WindowBounds => {
+  const highest = area.height - titleBarHeight();
   const width = Math.max(minimumSize.width, Math.min(size.width, area.width));
-  const height = Math.max(minimumSize.height, Math.min(size.height, area.height - titleBarHeight()));
+  const height = Math.max(minimumSize.height, Math.min(size.height, highest));
   return {
     ...(x !== undefined && { x: Math.max(area.x, Math.min(x, area.x + area.width - width)) }),
     ...(y !== undefined && { y: Math.max(area.y, Math.min(y, area.y + area.height - height)) }),
     width,
     height,
-    isMaximized,
+    isMaximized: isMaximized || width > area.width || height > highest,
   };
 };
 

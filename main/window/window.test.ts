@@ -41,14 +41,15 @@ test.each([
 const onLinux = () => vi.stubGlobal("process", Object.create(process, { platform: { value: "linux" } }));
 
 test.each([
-  [1920, 1040, 1280, 840],
-  [1280, 768, 1280, 736],
-  [1024, 600, 1024, 700],
-])("a first window on a display with room for %s x %s", async (areaWidth, areaHeight, width, height) => {
+  [1920, 1040, 1280, 840, false],
+  [1280, 768, 1280, 736, false],
+  [1024, 600, 1024, 700, true],
+  [960, 520, 1024, 700, true],
+])("a first window where there are %s x %s", async (areaWidth, areaHeight, width, height, isMaximized) => {
   onLinux();
   const areas = [{ x: 0, y: 0, width: areaWidth, height: areaHeight }];
   const bounds = await loadWindowBounds(join(temporaryFolder(), "none.json"), async () => areas);
-  expect(bounds).toEqual({ width, height, isMaximized: false });
+  expect(bounds).toEqual({ width, height, isMaximized });
 });
 
 test.each([

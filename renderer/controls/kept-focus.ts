@@ -103,9 +103,19 @@ function placeOf(control: HTMLElement): Place | null {
 
 const isWithinReach = (control: HTMLElement): boolean => isAtWork(control) && control.checkVisibility();
 
+/** How far two controls lie apart on the page. */
+function distanceOf(a: HTMLElement, b: HTMLElement): number {
+  const [first, second] = [a.getBoundingClientRect(), b.getBoundingClientRect()];
+  return Math.hypot(
+    Math.max(first.left - second.right, second.left - first.right, 0),
+    Math.max(first.top - second.bottom, second.top - first.bottom, 0),
+  );
+}
+
 /**
- * The control itself if it is back, else the next one where it stood, or the one before: in the next entry of a list that
- * of its kind, and in a new section the first value. In a dialog without controls the dialog itself.
+ * The control itself if it is back. Beside one that rests the nearest; where one is gone the next, or else the one before:
+ * in the next entry of a list that of its kind, and in a new section the first value. In a dialog without controls the
+ * dialog itself.
  */
 function neighbourOf({ control, around, before }: Place): HTMLElement | null {
   if (isWithinReach(control)) return control;
@@ -118,6 +128,8 @@ function neighbourOf({ control, around, before }: Place): HTMLElement | null {
     if (stops.length === 0) continue;
     const next = stops.find(isBehind);
     const last = stops.findLast((stop) => !isBehind(stop));
+    if (control.isConnected && next && last)
+      return distanceOf(control, last) < distanceOf(control, next) ? last : next;
     const besides = (stop: HTMLElement | undefined) => {
       const entry = Array.from(box.children).find((child) => stop && child.contains(stop));
       return stops.filter((other) => entry?.contains(other));

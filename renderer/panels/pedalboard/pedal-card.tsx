@@ -86,7 +86,7 @@ export function PedalCard({ pedal, readOnly, dragProps, isDragging, isDropTarget
           <button
             type="button"
             className="footswitch"
-            aria-pressed={!pedal.bypass}
+            aria-pressed={pedal.bypass}
             aria-label={t("pedal.a11y.bypass", { pedal: name })}
             disabled={readOnly}
             onClick={toggle}

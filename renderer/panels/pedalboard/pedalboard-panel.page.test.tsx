@@ -94,7 +94,7 @@ test("a turned knob is one step of the history", async () => {
 test("changes during playback are heard at once and written when it stops", async () => {
   playbackStore.setIsPlaying(true);
   await button("Delay bypass").click();
-  await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "true");
+  await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "false");
   expect(songBoard()).toBeUndefined();
 
   expect(scoreStore.getState().dirty).toBe(true);
@@ -102,7 +102,7 @@ test("changes during playback are heard at once and written when it stops", asyn
   playbackStore.setIsPlaying(false);
   expect(songBoard()?.[4]?.bypass).toBe(false);
   scoreStore.undo();
-  await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "false");
+  await expect.element(button("Delay bypass")).toHaveAttribute("aria-pressed", "true");
 });
 
 test("while a changed sound plays, pedals go to the board of that sound, wherever the cursor stands", async () => {
