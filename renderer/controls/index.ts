@@ -31,7 +31,6 @@ export {
   observeTyping,
   type Region,
   regionOf,
-  tabStopsIn,
 } from "./focus.ts";
 export { IconThrumwellMark, IconThrumwellWordmark, PickGlyph } from "./icons/brand.tsx";
 export type { IconProps } from "./icons/frames.tsx";

@@ -20,7 +20,7 @@ import {
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
 import { scoreStore } from "../editing/index.ts";
 import { durationName, noteName, trackLabel, useT } from "../state/index.ts";
@@ -52,13 +52,35 @@ export function CursorWords() {
   }
   return (
     <>
-      <span id={CURSOR_WORDS_ID} hidden>
-        {[...place, ...music].filter(Boolean).join(". ")}
-      </span>
+      <Description>{[...place, ...music].filter(Boolean).join(". ")}</Description>
       <output className="visually-hidden" aria-live="polite">
         {said.words.join(". ")}
       </output>
     </>
+  );
+}
+
+/**
+ * What is said when the score gets the focus. It stands while the score has it: what changes then is told already, and
+ * would be said twice.
+ */
+function Description({ children: words }: { children: string }) {
+  const [described, setDescribed] = useState(words);
+  const describe = useEffectEvent(() => {
+    const isSaid = document.activeElement?.getAttribute("aria-describedby") === CURSOR_WORDS_ID;
+    if (!isSaid) setDescribed(words);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for other words
+  useEffect(() => describe(), [words]);
+  useEffect(() => {
+    const leave = () => describe();
+    document.addEventListener("focusout", leave);
+    return () => document.removeEventListener("focusout", leave);
+  }, []);
+  return (
+    <span id={CURSOR_WORDS_ID} hidden>
+      {described}
+    </span>
   );
 }
 

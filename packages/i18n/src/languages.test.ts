@@ -89,12 +89,7 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
 });
 
 /** Every catalogue has these, although the window says the same in other words. */
-const UNSHOWN: readonly MessageKey[] = [
-  "common.add",
-  "music.technique.trill",
-  "inspector.sum.bar",
-  "inspector.sum.beat",
-];
+const UNSHOWN: readonly MessageKey[] = ["common.add", "inspector.sum.bar", "inspector.sum.beat"];
 
 test("every text is shown somewhere", () => {
   const root = join(import.meta.dirname, "../../..");
