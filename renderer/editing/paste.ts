@@ -186,7 +186,6 @@ function writeParts(
     const part = parts[barIndex - first];
     // Copies, because the same beats may be pasted again and every place needs records of its own.
     if (part) queue = part.beats.map((beat) => structuredClone(beat));
-    const masterBar = song.masterBars[barIndex];
     const capacity = capacityOf(barIndex);
     bars[barIndex] ??= createFollowingBar(bars.at(-1), capacity);
     const bar = bars[barIndex]!;
@@ -195,9 +194,8 @@ function writeParts(
     const isSilent = old.length === 0 || (isWholeRest({ beats: old }) && sumOf(old) > capacity);
     const before = isSilent ? createRestBar(capacity).voices[0]!.beats : old;
     const start = barIndex === first ? Math.min(from.beatIndex, old.length) : 0;
-    const room = lengthOf(before, capacity, masterBar) - sumOf(before.slice(0, start));
-    const whole =
-      part && isWhole(part) && asBar({ ...part, beats: queue }, capacity, masterBar, signatureOf(barIndex));
+    const room = lengthOf(before, capacity, song.masterBars[barIndex]) - sumOf(before.slice(0, start));
+    const whole = part && isWhole(part) && asBar({ ...part, beats: queue }, capacity, signatureOf(barIndex));
     const { written, left, removed, rests } = whole
       ? { written: whole, left: [], removed: before.length, rests: [] }
       : overwrite(before, start, queue, room, barIndex === first ? replaced : 0);
@@ -227,18 +225,11 @@ type BeatOfTrack = Pick<BeatAddress, "barIndex" | "beatIndex">;
 const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | undefined): number =>
   isExemptBar(masterBar) ? sumOf(beats) : Math.max(capacity, sumOf(beats));
 
-/**
- * A copied bar as it stands in one of that length: rests complete it, and lead to the notes of a pickup. Free time needs none.
- */
-function asBar(
-  { beats, ticks, isAnacrusis }: CopiedPart,
-  capacity: number,
-  masterBar: MasterBarModel | undefined,
-  signature: TimeSignature,
-): Beats {
+/** A copied bar as it stands in one of that length: rests complete it, and lead to the notes of a pickup. */
+function asBar({ beats, ticks, isAnacrusis }: CopiedPart, capacity: number, signature: TimeSignature): Beats {
   const missing = capacity - sumOf(beats);
   if (isWholeRest({ beats })) return ticks === capacity ? beats : createRestBar(capacity).voices[0]!.beats;
-  if (missing <= TICK_TOLERANCE || masterBar?.isFreeTime) return beats;
+  if (missing <= TICK_TOLERANCE) return beats;
   if (isAnacrusis) return [...restsBehind([], missing, signature), ...beats];
   const rests = restsBehind(beats, missing, signature);
   return [...beats, ...(rests.length > 0 ? rests : restsToFollow(beats, missing))];
