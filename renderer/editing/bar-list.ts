@@ -105,7 +105,7 @@ export const deleteBar = (): EditCommand => (state) => {
   const changed = mapAllSystemBreaks(sounding, (breaks) =>
     shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
   );
-  const position = { ...selection.focus, barIndex, beatIndex: 0 };
+  const position = { ...withField(selection.focus, "offset", null), barIndex, beatIndex: 0 };
   return {
     model: changed,
     selection: collapseTo(clampPosition(changed, position)),

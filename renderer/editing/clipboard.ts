@@ -10,6 +10,7 @@ import {
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
 import { extractBeats, firstSelected, parsePayload, selectedVoices } from "./clipboard-payload.ts";
 import { notesWithoutString } from "./copied-notes.ts";
+import { atMoment } from "./moments.ts";
 import { pasteBeats } from "./paste.ts";
 import { toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
@@ -73,7 +74,7 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const held = letGo();
     const isGone = held.focus.beatIndex < 0;
     const place = isGone ? selection : before ? behind(held) : held;
-    const result = pasteBeats(payload)({ model, selection: place });
+    const result = atMoment(pasteBeats(payload))({ model, selection: place });
     const lacking = notesWithoutString(payload, model.tracks[place.focus.trackIndex]);
     const pasted = lacking === "all" ? null : result;
     if (!pasted) tellOfMisfit(result ? "app.error.pasteStrings" : "app.error.pasteMisfit");

@@ -73,7 +73,14 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["a piano has no strings", (s, at) => moveString(s, at, 1), at(0, 0, 1), null],
   ["to what sounds in the other voice", switchVoice, at(0, 2), inBass],
   ["and back", switchVoice, inBass, at(0, 2)],
-  ["also where the bar has no second one", switchVoice, at(1, 1), at(1, 0, 0, 1)],
+  ["also where the bar has no second one", switchVoice, at(1, 1), { ...at(1, 0, 0, 1), offset: 960 }],
+  ["and back from there", switchVoice, { ...at(1, 0, 0, 1), offset: 960 }, at(1, 1)],
+  [
+    "from within a rest to its start",
+    (s, at) => moveHorizontal(s, at, -1),
+    { ...at(1, 0, 0, 1), offset: 960 },
+    at(1, 0, 0, 1),
+  ],
   ["to what sounds in another track", (s, at) => moveToTrack(s, at, 1), at(2), at(2, 0, 1)],
   ["from the second half of a bar", (s, at) => moveToTrack(s, at, 0), at(2, 1, 1), at(2)],
   ["not to the same", (s, at) => moveToTrack(s, at, 0), at(0), null],
@@ -155,6 +162,37 @@ test("looking into a second voice leaves none, and its first note begins it", ()
   store.apply(enterFret(3, { duration: "half", dots: 0 }));
   expect(store.getState().model).toEqual(song("w / h h | w | w / h@1:3 rh"));
 });
+
+test.each<[string, string, Move, CursorPosition, string]>([
+  ["a voice that the bar lacks", "q q q q", switchVoice, at(0, 2), "q q q q / rh q@1:3 rq"],
+  ["a longer rest", "q q q q / q rh.", switchVoice, at(0, 2), "q q q q / q rq q@1:3 rq"],
+  [
+    "another track",
+    "drums: h q q\nbass: rw",
+    (s, at) => moveToTrack(s, at, 1),
+    at(0, 1),
+    "drums: h q q\nbass: rh q@1:3 rq",
+  ],
+  [
+    "a triplet's end, which no rest can tell",
+    "3(q q q) h",
+    switchVoice,
+    at(0, 1),
+    "3(q q q) h / q@1:3 rh rq",
+  ],
+])(
+  "what is entered begins at the moment from which the cursor came: in %s",
+  (_, before, move, from, after) => {
+    const store = createScoreStore(createPlaybackStore());
+    const written = song(before);
+    store.replaceDocument(written);
+    store.setSelection(move(written, collapseTo(from))!);
+    for (const fret of [1, 3]) store.apply(enterFret(fret, { duration: "quarter", dots: 0 }), 0);
+    expect(store.getState().model).toEqual(song(after));
+    store.undo();
+    expect(store.getState().model).toBe(written);
+  },
+);
 
 test("a selection in a second voice passes over bars without it", () => {
   const model = song("w / h h | w | w / h h | w /");

@@ -1,6 +1,5 @@
 import {
   barFillMeter,
-  beatStarts,
   type CursorPosition,
   clampPosition,
   collapseTo,
@@ -19,13 +18,13 @@ import {
   type Selection,
   type SongModel,
   toMainBeat,
-  type VoiceAddress,
-  voiceAt,
+  withField,
 } from "@quavrelle/model";
 import { playbackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
 import { currentInputDuration } from "./input-length.ts";
+import { atSameTime } from "./moments.ts";
 import { scoreStore } from "./score-store.ts";
 import { graceAt } from "./steps.ts";
 
@@ -44,6 +43,7 @@ export function moveHorizontal(
   extend = false,
 ): Selection | null {
   const { focus } = selection;
+  if (focus.offset && direction < 0 && !extend) return collapseTo(toMainBeat(focus));
   const position = graceStepBeside(song, focus, direction) ?? beatBeside(song, focus, direction, extend);
   return position ? moveFocus(selection, position, extend) : null;
 }
@@ -84,7 +84,7 @@ export function moveToSongEdge(
 ): Selection | null {
   const { focus } = selection;
   const index = edge === "start" ? 0 : Number.POSITIVE_INFINITY;
-  const nearest = clampPosition(song, { ...focus, barIndex: index, beatIndex: index });
+  const nearest = clampPosition(song, { ...startOf(focus), barIndex: index, beatIndex: index });
   const target = extend ? endOfSelection(song, selection.anchor, nearest) : nearest;
   const isThere = target.barIndex === focus.barIndex && target.beatIndex === focus.beatIndex;
   return isThere && !extend ? null : moveFocus(selection, target, extend);
@@ -116,7 +116,7 @@ export function moveBar(
   const isStep = delta === 1 || delta === -1;
   const barIndex = extend && isStep ? barInVoice(song, focus, delta) : focus.barIndex + delta;
   if (barIndex === undefined || !song.tracks[focus.trackIndex]?.bars[barIndex]) return null;
-  const position: CursorPosition = { ...focus, barIndex, beatIndex: 0 };
+  const position = { ...startOf(focus), barIndex, beatIndex: 0 };
   return moveFocus(selection, clampPosition(song, position), extend);
 }
 
@@ -142,27 +142,14 @@ export function selectTrack(trackIndex: number): void {
 function sameTimeIn(song: SongModel, selection: Selection, trackIndex: number): Selection {
   const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
   const beatAt = (barIndex: number, beatIndex: number, early = 0) => {
-    const place = { ...selection.focus, barIndex, beatIndex };
+    const place = { ...toMainBeat(selection.focus), barIndex, beatIndex };
     return atSameTime(song, place, { trackIndex, barIndex, voiceIndex: 0 }, early);
   };
   return { anchor: beatAt(startBarIndex, startBeatIndex), focus: beatAt(endBarIndex, endBeatIndex + 1, 1) };
 }
 
-/** The beat of another voice that sounds when the one at the position begins, or so many ticks before. */
-function atSameTime(
-  song: SongModel,
-  position: CursorPosition,
-  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
-  early = 0,
-): CursorPosition {
-  const startsIn = (address: VoiceAddress) => beatStarts(voiceAt(song, address) ?? { beats: [] });
-  const time = (startsIn(position)[position.beatIndex] ?? 0) - early;
-  const place = { ...toMainBeat(position), trackIndex, barIndex, voiceIndex };
-  return clampPosition(song, {
-    ...place,
-    beatIndex: startsIn(place).findLastIndex((start) => start <= time),
-  });
-}
+/** The beat or grace note at the position, without the moment within it. */
+const startOf = (position: CursorPosition): CursorPosition => withField(position, "offset", null);
 
 /** The selection with its focus moved: from the old anchor on when extending, else the new place alone. */
 const moveFocus = ({ anchor }: Selection, focus: CursorPosition, extend: boolean): Selection =>

@@ -55,6 +55,7 @@ const position = fc.record({
   string: fc.nat(7),
   isGrace: fc.option(fc.constant(true as const), { nil: undefined }),
   graceIndex: fc.option(fc.nat(2), { nil: undefined }),
+  offset: fc.constantFrom(undefined, undefined, 240, 640, 960),
 });
 const selection = fc.oneof(
   position.map((focus) => ({ anchor: focus, focus })),

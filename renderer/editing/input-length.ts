@@ -2,7 +2,7 @@ import {
   barFillMeter,
   beatDurationTicks,
   beatsInRange,
-  type CommandResult,
+  type CursorPosition,
   collapseTo,
   type EditCommand,
   type EditState,
@@ -28,6 +28,7 @@ import {
 } from "./beats.ts";
 import { fitPickups } from "./finish/pickups.ts";
 import { keepTime } from "./keep-time.ts";
+import { atMoment, atSameTime, withChangesOf } from "./moments.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
@@ -84,29 +85,23 @@ const atNextNoteOr =
   (state) =>
     isAtNextNote(state) ? fitNextNote(state) : keepTime(command)(state);
 
-/**
- * Makes the rest under the cursor as long as the next entered note, unless that would make its bar too long. A tuplet that
- * can't hold the length gives way if there are no notes in it.
- */
+/** Makes the rest under the cursor as long as the next entered note, unless it began earlier or its bar has no room. */
 const fitNextNote: EditCommand = (state) => {
-  const { duration, dots } = inputLength();
-  const plain = fitsTuplet(state, inputLength()) ? state : withoutEmptyTuplet(state);
-  const result = plain && withChangesOf(plain, keepTime(setRest(duration, dots))(plain));
+  const result = state.selection.focus.offset ? null : resizeRest(state);
   const meterOf = ({ model }: EditState) => barFillMeter(model, state.selection.focus)!;
   if (!result || fitPickups(state.model, result.model) !== result.model) return null;
   const { status, deltaTicks } = meterOf(result);
   return status === "over" && deltaTicks > meterOf(state).deltaTicks ? null : result;
 };
 
-/** The result of an edit, or else what was made before it, with what both moved. */
-function withChangesOf(
-  before: EditState | CommandResult,
-  result: CommandResult | null,
-): CommandResult | null {
-  if (!("label" in before)) return result;
-  const beats = [...(before.change?.beats ?? []), ...(result?.change?.beats ?? [])];
-  return { ...(result ?? before), change: { beats } };
-}
+/** A tuplet that can't hold the length gives way if there are no notes in it. */
+const resizeRest: EditCommand = (state) => {
+  const { duration, dots } = inputLength();
+  const resize = keepTime(setRest(duration, dots));
+  if (fitsTuplet(state, { duration, dots })) return resize(state);
+  const plain = withoutEmptyTuplet(state);
+  return plain && withChangesOf(plain, resize(plain));
+};
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
 export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
@@ -125,12 +120,11 @@ function isAtNextNote({ model, selection }: EditState): boolean {
  * What typing a fret does: `setFret` with the input's length, or another one. Nothing behind the note moves, so it gets
  * shorter where there isn't as much free time.
  */
-export const enterFret =
-  (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
-  (state) => {
+export const enterFret = (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
+  atMoment((state) => {
     const { duration, dots } = lengthWithin(state, { ...inputLength(), ...length });
     return atCursor(keepTime(setFret(fret, duration, dots)))(state);
-  };
+  });
 
 /** How long a rest is that is inserted at the cursor: undefined is as long as the note there. */
 export const insertedDuration = (): NoteValue | undefined =>
@@ -139,31 +133,35 @@ export const insertedDuration = (): NoteValue | undefined =>
 /** Makes a rest of the beat under the cursor. A voice without beats begins with one. */
 export const enterRest = (): EditCommand => (state) => {
   const { duration, dots } = inputLength();
-  const begun = withMaterializedVoice(state.model, state.selection.focus, duration, dots);
-  return toggleRest()(state) ?? editResult(state, begun, "command.toggleRest");
+  const { focus } = state.selection;
+  const begun = withMaterializedVoice(state.model, focus, duration, dots);
+  const selection = collapseTo(atSameTime(begun, focus, focus));
+  return toggleRest()(state) ?? editResult({ ...state, selection }, begun, "command.toggleRest");
 };
 
 /** Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain beats. */
 export const enterTuplet = (numerator: number | null): EditCommand =>
   numerator === null
     ? clearTuplets()
-    : (state) => {
+    : atMoment((state) => {
         const value = currentInputDuration();
         const model = withMaterializedVoice(state.model, state.selection.focus, value);
         return startTuplet(numerator, value)({ ...state, model });
-      };
+      });
 
-/** The same for a command that adds a note: a rest, or a voice without beats, takes it as `enterFret` does. */
-export const inInputLength = (add: EditCommand): EditCommand =>
-  atCursor(
-    keepTime((state) => {
-      const { focus } = state.selection;
-      const { duration, dots } = lengthWithin(state, inputLength());
-      const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
-        beat.isRest ? withLength(beat, duration, dots) : beat,
-      );
-      return add({ ...state, model });
-    }),
+/** The same for a command that adds a note at a place: a rest, or a voice without beats, takes it as `enterFret` does. */
+export const inInputLength = (add: (place: CursorPosition) => EditCommand): EditCommand =>
+  atMoment(
+    atCursor(
+      keepTime((state) => {
+        const { focus } = state.selection;
+        const { duration, dots } = lengthWithin(state, inputLength());
+        const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
+          beat.isRest ? withLength(beat, duration, dots) : beat,
+        );
+        return add(focus)({ ...state, model });
+      }),
+    ),
   );
 
 /** The command for the beat under the cursor alone. What is selected stays so. */

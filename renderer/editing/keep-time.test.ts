@@ -67,8 +67,20 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "h q rq | e re q h",
   ],
   ["what they need comes from there", "e e rq h", range(0, 1), keepTime(changeDuration("longer")), "q q h"],
-  ["drums", "drums: rw", cursor(0), inInputLength(addPercussionNote(at(0), 2)), "drums: q@2 rq rh"],
-  ["keys", "piano: rw", cursor(0), inInputLength(addPitchedNote(at(0), 5, 0)), "piano: q@C4 rq rh"],
+  [
+    "drums",
+    "drums: rw",
+    cursor(0),
+    inInputLength((place) => addPercussionNote(place, 2)),
+    "drums: q@2 rq rh",
+  ],
+  [
+    "keys",
+    "piano: rw",
+    cursor(0),
+    inInputLength((place) => addPitchedNote(place, 5, 0)),
+    "piano: q@C4 rq rh",
+  ],
 ])("writing keeps the time: %s", (_, before, place, command, after) =>
   expect(edited(before, place, command)?.model).toEqual(song(after)),
 );
@@ -86,7 +98,11 @@ test("a voice without beats can begin with a triplet, or a rest", () => {
 
 test("a voice without beats takes a drum, too", () => {
   const place = { ...at(0), voiceIndex: 1 };
-  expect(edited("drums: w /", place, inInputLength(addPercussionNote(place, 2)))?.model).toEqual(
-    song("drums: w / q@2 rh rq"),
-  );
+  expect(
+    edited(
+      "drums: w /",
+      place,
+      inInputLength((at) => addPercussionNote(at, 2)),
+    )?.model,
+  ).toEqual(song("drums: w / q@2 rh rq"));
 });

@@ -16,6 +16,11 @@ export interface CursorPosition extends BeatAddress {
   readonly isGrace?: true;
   /** The grace step, with `isGrace`. Absent: 0. */
   readonly graceIndex?: number;
+  /**
+   * How many ticks into a rest, or into a bar in which the voice has no beats, the cursor stands: what is entered there
+   * begins at that moment. Absent: at its start.
+   */
+  readonly offset?: number;
 }
 
 /** What edits act on: the focus, where the cursor is drawn, and the other end of the range. */

@@ -82,6 +82,8 @@ test.each<[string, CursorPosition, CursorPosition]>([
   ["beyond everything", at(9, 9, 0, 9), at(3, 0, 0, 3)],
   ["a voice that the bar lacks", at(1, 2, 0, 1), at(1, 0, 0, 1)],
   ["before everything", at(-1, -1, -1, -1), at(0)],
+  ["a moment within a note", { ...at(1), offset: 960 }, at(1)],
+  ["one within silence", { ...at(1, 0, 0, 1), offset: 960 }, { ...at(1, 0, 0, 1), offset: 960 }],
   ["string 0 of a guitar", { ...at(0), string: 0 }, { ...at(0), string: 1 }],
   ["string 9 of a guitar", { ...at(0), string: 9 }, { ...at(0), string: 6 }],
   ["string 0 of a piano", { ...at(0, 0, 1), string: 0 }, { ...at(0, 0, 1), string: 0 }],

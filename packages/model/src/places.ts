@@ -1,9 +1,10 @@
 import type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
 import { type BarModel, MAX_VOICES, type VoiceModel } from "./records/bar.ts";
-import type { BeatModel, GraceModel } from "./records/beat.ts";
+import { type BeatModel, type GraceModel, isPlainRest } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
+import { beatDurationTicks } from "./time/durations.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
 import { clampIndex } from "./values.ts";
 
@@ -60,11 +61,10 @@ export function prevBeat<Place extends BeatAddress>(song: SongModel, position: P
   return undefined;
 }
 
-/** The beat itself instead of its grace notes. */
+/** The start of the beat itself, instead of its grace notes or a moment within a rest. */
 export function toMainBeat(position: CursorPosition): CursorPosition {
-  if (!position.isGrace && position.graceIndex === undefined) return position;
-  const { isGrace: _isGrace, graceIndex: _graceIndex, ...main } = position;
-  return main;
+  const { isGrace, graceIndex, offset, ...main } = position;
+  return isGrace || graceIndex !== undefined || offset !== undefined ? main : position;
 }
 
 /**
@@ -82,11 +82,19 @@ export function clampPosition(song: SongModel, position: CursorPosition): Cursor
   const string = isOffStrings ? 0 : clampIndex(position.string - 1, track?.tuning?.length ?? 0) + 1;
   const main = { trackIndex, barIndex, voiceIndex, beatIndex, string };
 
-  const grace = position.isGrace ? beats?.[beatIndex]?.grace : undefined;
-  if (!grace) return main;
+  const beat = beats?.[beatIndex];
+  const grace = position.isGrace ? beat?.grace : undefined;
+  const { offset = 0 } = position;
+  if (!grace) return offset > 0 && offset < ticksToDivide(beat) ? { ...main, offset } : main;
   const graceIndex = clampIndex(graceIndexOf(position), graceStepCount(grace));
   return graceIndex > 0 ? { ...main, isGrace: true, graceIndex } : { ...main, isGrace: true };
 }
+
+/** How long a rest is within which the cursor can stand. A voice without beats is silent for its whole bar. */
+const ticksToDivide = (beat: BeatModel | undefined): number => {
+  if (!beat) return Number.POSITIVE_INFINITY;
+  return isPlainRest(beat) && !beat.tuplet ? beatDurationTicks(beat) : 0;
+};
 
 /**
  * A clicked position with a string that can be played: the cursor's own where the click gave none.

@@ -521,6 +521,8 @@ test("a swung beat ends where the next one starts", () => {
 test("a voice without beats begins and ends with its bar", () => {
   const model = slow("w | 3/4 h.");
   expect(createBeatTimes(model, songPerformance(model))(at(1, 0, 0, 1))).toEqual({ start: 4, end: 7 });
+  const within = { ...at(1, 0, 0, 1), offset: 960 };
+  expect(createBeatTimes(model, songPerformance(model))(within)).toEqual({ start: 5, end: 7 });
 });
 
 test("a small song that repeats beyond all measure is refused before it fills the memory", () => {

@@ -238,10 +238,13 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 export function createBeatTimes(
   song: SongModel,
   { geometry, instances, tempos, tickShift = 0 }: PlayedTime & { readonly tickShift?: number },
-): (address: BeatAddress) => { readonly start: number; readonly end: number } | null {
+): (address: BeatAddress & { readonly offset?: number }) => {
+  readonly start: number;
+  readonly end: number;
+} | null {
   const toSeconds = createTickToSeconds(tempos, tickShift);
   return (address) => {
-    const { barIndex, beatIndex } = address;
+    const { barIndex, beatIndex, offset = 0 } = address;
     const instance = instances.find((played) => played.barIndex === barIndex);
     const beats = voiceAt(song, address)?.beats ?? [];
     const { tripletFeel } = song.masterBars[barIndex] ?? {};
@@ -251,6 +254,6 @@ export function createBeatTimes(
         : playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
     if (!instance || !place) return null;
     const start = instance.startTick + place.onsetTick;
-    return { start: toSeconds(start), end: toSeconds(start + place.playTicks) };
+    return { start: toSeconds(start + offset), end: toSeconds(start + place.playTicks) };
   };
 }

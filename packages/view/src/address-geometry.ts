@@ -32,12 +32,21 @@ export function beatGeometry(index: AddressIndex, address: EngravedAddress): Bea
 export const addressGeometry = (index: AddressIndex, address: EngravedAddress): Rect | null =>
   beatGeometry(index, address)?.rect ?? null;
 
-/** The first beat that the track shows in a bar, for the cursor in a voice without beats there; undefined without any. */
-export const firstBeatIn = (
-  index: AddressIndex,
-  { trackIndex, barIndex }: Pick<BeatAddress, "trackIndex" | "barIndex">,
-): BeatGeometry | undefined =>
-  addressBars(index, trackIndex)?.[barIndex]?.voices.find(({ beats }) => beats[0])?.beats[0] ?? undefined;
+/**
+ * What is drawn where the cursor stands in silence: a beat that begins at that moment, in the track's other voices first.
+ * Else, as for the start of a voice without beats, the first beat that the track has in the bar.
+ */
+export function beatAtMoment(index: AddressIndex, position: EngravedAddress & { readonly offset?: number }) {
+  const { trackIndex, barIndex, offset = 0 } = position;
+  const beatsOf = (track: number) =>
+    addressBars(index, track)?.[barIndex]?.voices.flatMap(({ beats }) =>
+      beats.flatMap((beat) => beat ?? []),
+    ) ?? [];
+  const own = beatsOf(trackIndex);
+  const time = (beatGeometry(index, position)?.tick ?? 0) + offset;
+  const others = offset > 0 ? index.tracks.flatMap((_, track) => beatsOf(track)) : [];
+  return [...own, ...others].find(({ tick }) => Math.round(tick) === Math.round(time)) ?? own[0];
+}
 
 export const middleOf = (rect: Rect): number => rect.y + rect.height / 2;
 

@@ -132,6 +132,15 @@ test("in a voice that the bar lacks, the cursor stands where the bar's music beg
   expect([beside!.x, beside!.w]).toEqual([own!.x, own!.w]);
 });
 
+test("within a rest the cursor stands on the beat that begins at that moment, also of another track", () => {
+  const model = song("q q h / rw\nbass: rw");
+  const beat = marksOf(model, at(0, 1)).cursor!.beatRect;
+  for (const silence of [at(0, 0, 0, 1), at(0, 0, 1)]) {
+    const { x, w } = marksOf(model, { ...silence, offset: 960 }).cursor!.beatRect;
+    expect([x, w]).toEqual([beat.x, beat.w]);
+  }
+});
+
 test("a range is marked system by system, a single place not at all", () => {
   const long = song(Array(30).fill("q q q q").join(" | "));
   expect(marksOf(long, at(0)).range).toEqual([]);

@@ -13,7 +13,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { cursorRect, firstBeatIn, selectionRects, stringBandOf } from "./address-geometry.ts";
+import { beatAtMoment, cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
 import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
@@ -69,7 +69,9 @@ export function tabsOverlayGeometry(
   const { focus } = selection;
   const placements = barPlacements(document);
   return {
-    cursor: cursorGeometryOf(document, focus) ?? emptyVoiceCursorOf(document, placements, focus, song),
+    cursor:
+      (focus.offset ? null : cursorGeometryOf(document, focus)) ??
+      silentCursorOf(document, placements, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
       ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), area, describeDelta)
@@ -148,20 +150,23 @@ function lineSpan(staves: readonly HitStaff[]): { top: number; height: number } 
   return { top, height: Math.max(...spans.map((span) => span.bottom)) - top };
 }
 
-/** The cursor in a voice without beats, which its bar may lack: where another voice begins, else at the start of the bar. */
-function emptyVoiceCursorOf(
+/**
+ * The cursor within a rest, or in a voice without beats, which its bar may lack: on the beat that begins at that moment in
+ * another voice, else at the start of the bar.
+ */
+function silentCursorOf(
   { addressIndex }: EngravedDocument,
   placements: BarPlacements,
   focus: CursorPosition,
   song: SongModel,
 ): CursorGeometry | null {
-  if (voiceAt(song, focus)?.beats.length || focus.beatIndex !== 0) return null;
+  if (!focus.offset && (voiceAt(song, focus)?.beats.length || focus.beatIndex !== 0)) return null;
   const placement = placements.get(focus.barIndex);
   const staves = stavesOf(placement, focus.trackIndex);
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
   if (!placement || !span || gap <= 0) return null;
-  const { x, width: w } = firstBeatIn(addressIndex, focus)?.bodyRect ?? {
+  const { x, width: w } = beatAtMoment(addressIndex, focus)?.bodyRect ?? {
     x: placement.bar.x + gap,
     width: 2 * gap,
   };

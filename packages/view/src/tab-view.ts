@@ -10,7 +10,7 @@ import {
 } from "@quavrelle/engrave";
 import { type CursorPosition, isSameValue, type SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
-import { addressGeometry, firstBeatIn, middleOf, systemIndexAt } from "./address-geometry.ts";
+import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
 import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
@@ -218,11 +218,11 @@ export class TabView {
     this.#surface.destroy();
   }
 
-  /** Of the beat, or of the bar's first one where the voice has none. */
+  /** Of the beat, or of what stands there where the voice has none. */
   #columnOf(address: EngravedAddress): Rect | null {
     if (!this.document) return null;
     const { addressIndex } = this.document;
-    return this.addressGeometry(address) ?? firstBeatIn(addressIndex, address)?.rect ?? null;
+    return this.addressGeometry(address) ?? beatAtMoment(addressIndex, address)?.rect ?? null;
   }
 
   get #scroll(): ScrollPosition {

@@ -98,7 +98,7 @@ export const samples = {
   enterFret: fc
     .tuple(fret, fc.record({ duration: value, dots: fc.constantFrom(0, 1, 2) }, { requiredKeys: [] }))
     .map((parameters) => enterFret(...parameters)),
-  inInputLength: pitch.map((key) => inInputLength(atFocus((focus) => addPitchedNote(focus, ...key)))),
+  inInputLength: pitch.map((key) => inInputLength((place) => addPitchedNote(place, ...key))),
   addPercussionNote: drum.map((index) => atFocus((focus) => addPercussionNote(focus, index))),
   addPitchedNote: pitch.map((key) => atFocus((focus) => addPitchedNote(focus, ...key))),
   setNoteArticulation: fc

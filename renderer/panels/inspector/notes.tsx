@@ -179,7 +179,7 @@ function PercussionNoteSection(props: NoteListProps) {
               key: String(index),
               label: articulationLabel(articulation, t),
               disabled: isUsed(index),
-              onSelect: () => scoreStore.apply(inInputLength(addPercussionNote(focus, index))),
+              onSelect: () => scoreStore.apply(inInputLength((place) => addPercussionNote(place, index))),
             }))}
           />
         }
@@ -227,7 +227,7 @@ function PitchedNoteSection(props: NoteListProps) {
               <PitchedNoteAdder
                 taken={new Set(notes.map(midiNumberOf))}
                 onAdd={(octave, tone) => {
-                  scoreStore.apply(inInputLength(addPitchedNote(focus, octave, tone)));
+                  scoreStore.apply(inInputLength((place) => addPitchedNote(place, octave, tone)));
                   close();
                 }}
               />

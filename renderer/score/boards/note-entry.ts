@@ -77,7 +77,7 @@ function toggleNote(
   const { focus } = selection;
   const index = notesAtCursor(model, focus).findIndex(isMeant);
   if (getGrace(model, focus)) scoreStore.apply(index >= 0 ? deleteGrace() : changeGrace);
-  else scoreStore.apply(index >= 0 ? deleteNoteAt(focus, index) : inInputLength(add(focus)));
+  else scoreStore.apply(index >= 0 ? deleteNoteAt(focus, index) : inInputLength(add));
 }
 
 const isPlaying = () => playbackStore.getState().isPlaying;

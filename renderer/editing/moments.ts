@@ -1,0 +1,82 @@
+import {
+  beatDurationTicks,
+  beatStarts,
+  type CommandResult,
+  type CursorPosition,
+  clampPosition,
+  collapseTo,
+  type EditCommand,
+  type EditState,
+  isCollapsed,
+  type SongModel,
+  timeSignatureAt,
+  toMainBeat,
+  type VoiceAddress,
+  voiceAt,
+  voiceTotalTicks,
+} from "@quavrelle/model";
+import { restsBehind } from "./rests.ts";
+import { createCapacityResolver, spliceBeats } from "./steps.ts";
+
+/*
+ * The cursor can stand within a rest, where another voice or track has a beat. What is entered there begins at that moment.
+ */
+
+/**
+ * The moment in another voice at which the beat at the position begins, or so many ticks before: the beat that sounds there
+ * then, and within a rest as far as rests can tell that.
+ */
+export function atSameTime(
+  song: SongModel,
+  position: CursorPosition,
+  { trackIndex, barIndex, voiceIndex }: VoiceAddress,
+  early = 0,
+): CursorPosition {
+  const startsIn = (address: VoiceAddress) => beatStarts(voiceAt(song, address) ?? { beats: [] });
+  const time = (startsIn(position)[position.beatIndex] ?? 0) + (position.offset ?? 0) - early;
+  const place = { ...toMainBeat(position), trackIndex, barIndex, voiceIndex };
+  const starts = startsIn(place);
+  const beatIndex = Math.max(
+    0,
+    starts.findLastIndex((start) => start <= time),
+  );
+  const moment = clampPosition(song, { ...place, beatIndex, offset: time - starts[beatIndex]! });
+  return withDividedRest({ model: song, selection: collapseTo(moment) }) ? moment : toMainBeat(moment);
+}
+
+/** The command for what is entered at the cursor: a rest in which that stands is divided there. */
+export const atMoment =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const divided = withDividedRest(state);
+    const result = command(divided ?? state);
+    return divided && result ? withChangesOf(divided, result) : result;
+  };
+
+/** With the cursor at the start of a rest. Null where it is at that of a beat, and where no rests can tell the moment. */
+function withDividedRest({ model, selection }: EditState): CommandResult | null {
+  const { focus } = selection;
+  const { offset = 0, barIndex, beatIndex } = focus;
+  const signature = timeSignatureAt(model.masterBars, barIndex);
+  if (offset === 0 || !isCollapsed(selection) || !signature) return null;
+  const { beats = [] } = voiceAt(model, focus) ?? {};
+  const rest = beats[beatIndex];
+  const length = rest ? beatDurationTicks(rest) : createCapacityResolver(model)(barIndex);
+  const before = beats.slice(0, beatIndex);
+  const ahead = restsBehind(before, offset, signature);
+  const behind = restsBehind([...before, ...ahead], length - offset, signature);
+  const rests = [...ahead, ...behind];
+  if (behind.length === 0 || Math.round(voiceTotalTicks({ beats: rests })) !== Math.round(length))
+    return null;
+  const place = toMainBeat(focus);
+  const moment = { ...place, beatIndex: beatIndex + ahead.length };
+  const result = { model, selection: collapseTo(moment), label: "command.insertRest" } as const;
+  return spliceBeats(result, place, rest ? 1 : 0, rests);
+}
+
+/** What an edit made of the result of another, with what both moved; that itself where it did nothing. */
+export function withChangesOf(before: CommandResult, result: CommandResult | null): CommandResult {
+  if (!result) return before;
+  const beats = [...(before.change?.beats ?? []), ...(result.change?.beats ?? [])];
+  return { ...result, change: { ...result.change, beats } };
+}
