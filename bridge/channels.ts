@@ -13,6 +13,7 @@ import type {
   ChosenFile,
   FileExportRequest,
   FileExportResult,
+  FileReadRequest,
   FileWriteRequest,
   OpenFileRequest,
   RecentFile,
@@ -42,7 +43,7 @@ const push = <Payload>(name: string) => name as PushChannel<Payload>;
 export const ipcChannels = {
   dialogOpenFile: request<OpenFileRequest, ChosenFile | null>("dialog:openFile"),
   dialogSaveFile: request<SaveFileRequest, { path: string } | null>("dialog:saveFile"),
-  fileRead: request<{ path: string }, { bytes: Uint8Array }>("file:read"),
+  fileRead: request<FileReadRequest, { bytes: Uint8Array }>("file:read"),
   fileWrite: request<FileWriteRequest, { path: string } | null>("file:write"),
   fileCancelWrite: notice<string>("file:cancelWrite"),
   fileExport: request<FileExportRequest, FileExportResult | null>("file:export"),

@@ -14,6 +14,12 @@ export interface ChosenFile {
   bytes: Uint8Array;
 }
 
+export interface FileReadRequest {
+  path: string;
+  /** The user can do without it: nobody waits for a drive that has gone, and file dialogs stay where they were. */
+  isSpare?: boolean;
+}
+
 export interface SaveFileRequest {
   /** The suggested file name or path. */
   defaultName: string;

@@ -2,6 +2,7 @@ import { homedir } from "node:os";
 import { basename, extname, isAbsolute, join, resolve } from "node:path";
 import { type FileWriteRequest, ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
+import { askDisk } from "@quavrelle/shell/disk";
 import { replaceFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
 import type { SeenDocuments } from "../files/documents.ts";
 import { exists } from "../files/read.ts";
@@ -79,8 +80,9 @@ export const registerFileChannels = ({
     return chosen;
   });
 
-  channels.answer(ipcChannels.fileRead, ({ path }) =>
+  channels.answer(ipcChannels.fileRead, ({ path, isSpare }) =>
     withScopedAccess([path], async () => {
+      if (isSpare) return { bytes: await askDisk(path, documents.read) };
       const bytes = await readInTurn(path);
       dialogs.startNear(path);
       return { bytes };

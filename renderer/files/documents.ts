@@ -34,8 +34,9 @@ export async function openDocumentViaDialog(): Promise<OpenedDocument | null> {
   return file && interpretFileBytes(file.path, file.bytes);
 }
 
-export async function openDocumentFromPath(path: string): Promise<OpenedDocument> {
-  const { bytes } = await getIpcClient().file.read({ path });
+/** Reads the file; one that `isSpare` nobody waits for long. */
+export async function openDocumentFromPath(path: string, { isSpare = false } = {}): Promise<OpenedDocument> {
+  const { bytes } = await getIpcClient().file.read({ path, isSpare });
   return interpretFileBytes(path, bytes);
 }
 

@@ -39,14 +39,15 @@ export async function listRecoveries(): Promise<readonly Recovery[]> {
 /** Whoever is killed just behind a save leaves an autosave with the very song that stands in the file. */
 async function clearSavedWork(): Promise<void> {
   const paths = await pathsByKey();
-  await Promise.allSettled(
-    recoveries.map(async (recovery) => {
-      const path = paths.get(recovery.key);
-      if (!path) return;
-      const [file, work] = await Promise.all([openDocumentFromPath(path), readWork(recovery)]);
-      if (isSameValue(file.song, work.song)) await clearRecovery(recovery);
-    }),
-  );
+  for (const recovery of recoveriesNewestFirst()) {
+    const path = paths.get(recovery.key);
+    if (!path) continue;
+    const file = await openDocumentFromPath(path, { isSpare: true }).catch(() => null);
+    // The other files may lie on the same drive that doesn't answer.
+    if (!file) return;
+    const work = await readWork(recovery).catch(() => null);
+    if (work && isSameValue(file.song, work.song)) await clearRecovery(recovery);
+  }
 }
 
 /** The songs' files that are known, by the keys of their autosaves. */
