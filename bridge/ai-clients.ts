@@ -53,6 +53,8 @@ export interface ToolRequest {
   id: number;
   /** Whose call it is. */
   client: string;
+  /** It has read of a song before, perhaps while the program last ran. */
+  hasRead?: boolean;
   tool: WindowTool;
   args: Record<string, unknown>;
   /** The user wants to approve edits first. */

@@ -121,11 +121,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
   /** Users know the program's folder, and not what lies in it. */
   const forSettings = <Result>(task: () => Promise<Result>) => forUser(dirname(settingsFile), task);
 
-  const callTool: CallWindow = async (
-    tool,
-    args,
-    { client, minTimeoutMs = 0, needsConsent = false, signal },
-  ) => {
+  const callTool: CallWindow = async (tool, args, { minTimeoutMs = 0, needsConsent = false, ...caller }) => {
     if (!endpoint) throw serverStopped();
     const terms = () => {
       const limit = requireApproval || sandboxed ? decisionLimitMs : answerLimitMs;
@@ -134,7 +130,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     };
     // In a sandboxed build the user chooses the file.
     const settle = sandboxed ? {} : { settle: settleExport };
-    return windowCalls.callRenderer({ client, tool, args, terms, signal, ...settle });
+    return windowCalls.callRenderer({ ...caller, tool, args, terms, ...settle });
   };
 
   const startMcp = async () => {

@@ -7,6 +7,8 @@ import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError
 export interface CallOptions {
   /** Tells the client from others, as long as it runs. */
   client: string;
+  /** The client says that it has read of a song before, perhaps while the program last ran. */
+  hasRead?: boolean;
   /** The call may take at least this long. */
   minTimeoutMs?: number;
   /** It changes the song or writes files: the user may want to be asked. */
@@ -22,9 +24,14 @@ interface ProtocolCall {
   requestInfo?: { headers: Record<string, string | string[] | undefined> };
 }
 
-/** Who makes the call. Our own extension goes on under its name when it has to open a new session. */
-export const callerOf = ({ signal, sessionId = "", requestInfo }: ProtocolCall) => ({
-  client: String(requestInfo?.headers["quavrelle-client"] ?? sessionId),
+/** Who makes the call. Our own extension goes on as the same client when it has to open a new session. */
+export const callerOf = ({
+  signal,
+  sessionId = "",
+  requestInfo: { headers } = { headers: {} },
+}: ProtocolCall) => ({
+  client: String(headers["quavrelle-client"] ?? sessionId),
+  ...(headers["quavrelle-has-read"] && { hasRead: true }),
   signal,
 });
 
@@ -35,8 +42,7 @@ export type CallWindow = (
 ) => Promise<ToolPayload>;
 
 /** What the window is to do. */
-interface WindowCall {
-  client: string;
+interface WindowCall extends Pick<CallOptions, "client" | "hasRead"> {
   tool: WindowTool;
   args: Record<string, unknown>;
   /** Asked for when it is the call's turn: what the user has changed by then holds for it. */
@@ -119,7 +125,7 @@ export const createWindowCalls = (
   };
 
   const send = async (call: PendingCall, window: ShellWindow) => {
-    const { client, tool, terms, settle } = call;
+    const { client, hasRead, tool, terms, settle } = call;
     const limit = (timeoutMs: number, error: Error) => {
       clearTimeout(call.timer);
       call.timer = setTimeout(() => fail(call, error, "the response deadline passed"), timeoutMs);
@@ -144,6 +150,7 @@ export const createWindowCalls = (
       push(window, ipcChannels.mcpRequest, {
         id: lastId,
         client,
+        ...(hasRead && { hasRead }),
         tool,
         args,
         ...(requireApproval && { requireApproval, approvalBudgetMs }),

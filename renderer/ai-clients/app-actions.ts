@@ -25,7 +25,7 @@ import {
   refused,
 } from "./plans/plan.ts";
 import { describeWarning, misheardTies, someOf, unfilledBars } from "./reading.ts";
-import { changeFor, hasOldCopy } from "./seen-songs.ts";
+import { hasOldCopy, noteReading } from "./seen-songs.ts";
 import { messageOf } from "./tool-error.ts";
 
 /** Why the action can't be carried out as things are; null when nothing stands in its way. */
@@ -117,7 +117,8 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
   const before = scoreStore.getState().model;
-  changeFor(client, () => showDocument(song, { dirty: true }));
+  showDocument(song, { dirty: true });
+  noteReading(client, true);
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;
   return {

@@ -23,7 +23,7 @@ import {
 import { planForTool } from "./plans/plans.ts";
 import { placeText } from "./plans/targets.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
-import { changeFor, isElsewhere, noteReading } from "./seen-songs.ts";
+import { editFor, isElsewhere, noteEarlierReading, noteReading } from "./seen-songs.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
 import { aiLabel } from "./words.ts";
 
@@ -32,7 +32,7 @@ import { aiLabel } from "./words.ts";
  * `ToolError` when the call makes no sense. The signal says that nobody waits for the answer any more.
  */
 export async function runTool(
-  { id, client, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
+  { id, client, hasRead, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
   signal: AbortSignal,
 ): Promise<ToolPayload> {
   const planned = planForTool(tool, args, {
@@ -40,6 +40,7 @@ export async function runTool(
   });
   if (!planned.ok) throw new ToolError(planned.error);
   const { plan } = planned;
+  if (hasRead) noteEarlierReading(client);
   if (plan.kind === "read") {
     noteReading(client, tool === "readSongDocument");
     return plan.read(readContext());
@@ -110,7 +111,7 @@ async function applyCommand(
   const result = command(before);
   const keepsSelection = needsCursor(approval);
   const options = { reflow: REFLOW_OFF, keepsSelection, isByClient: true };
-  if (!result || !changeFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
+  if (!result || !editFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
   const { model, undoStack } = scoreStore.getState();
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   const unmet = findUnmet(model);
@@ -159,7 +160,7 @@ async function applyHistory(
       `the last edit, ${name}, is the user's own. They can ${kind} it with ${keys}; correct yours with another edit`,
     );
   }
-  changeFor(client, () => scoreStore[kind]({ keepsSelection: needsCursor(approval) }));
+  editFor(client, () => scoreStore[kind]({ keepsSelection: needsCursor(approval) }));
   return {
     applied: true,
     undoLabel: aiLabel(`command.${kind}`),
@@ -255,5 +256,5 @@ const REFUSALS = {
   stale:
     "the open song changed while waiting for approval, so nothing was applied; re-read the current state and retry",
   "other-song":
-    "nothing was done: another song is open now than the one that you read. Read of this one first, for instance with getSongMetadata, and call again only if the user wants it there",
+    "nothing was done: another song may be open now than the one that you read. Read of this one first, for instance with getSongMetadata, and call again only if the user wants it there",
 } as const;

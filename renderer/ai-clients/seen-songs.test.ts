@@ -30,6 +30,7 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
   ],
   ["another client edited it", true, [read, () => client().call("setFret", setFret, { client: "other" })]],
   ["the client never read it", false, [type]],
+  ["the client wrote it, and the user went on", true, [() => client().call("replaceDocument", theirs), type]],
   ["the client read a bar of it only", false, [() => client().call("getBarRange", readBar), type]],
 ])("a client's copy takes the song's place unless it is old: %s", async (_, isRefused, steps) => {
   open("w");
@@ -70,7 +71,7 @@ test("who has read one song changes no other before they have read of that", asy
   for (const [tool, args] of changes)
     expect(await call(tool, args)).toMatchObject({
       isError: true,
-      text: expect.stringContaining("another song is open now"),
+      text: expect.stringContaining("another song may be open now"),
       data: { reason: "other-song" },
     });
   expect(scoreStore.getState().model).toBe(model);
@@ -79,6 +80,26 @@ test("who has read one song changes no other before they have read of that", asy
   expect((await call("setFret", setFret, { client: "one that never reads" })).isError).toBe(false);
   await call("getBarRange", readBar);
   expect((await call("setFret", { ...setFret, fret: 8 })).isError).toBe(false);
+});
+
+test("a file that is opened again is the song that the client has read", async () => {
+  const openFile = () => scoreStore.replaceDocument(song("w | w"), { filePath: "/a.quavrelle" });
+  openFile();
+  await read();
+  openFile();
+  expect((await client().call("setFret", setFret)).isError).toBe(false);
+  expect((await client().call("replaceDocument", theirs)).isError).toBe(false);
+});
+
+test("who read a song before the program was started again reads first, and whole before replacing it", async () => {
+  open("w");
+  const call = (tool: string, args = {}) => client().call(tool, args, { hasRead: true });
+  expect((await call("setFret", setFret)).data?.reason).toBe("other-song");
+  await call("getSongMetadata");
+  expect((await call("setFret", setFret)).isError).toBe(false);
+  expect((await call("replaceDocument", theirs)).data?.reason).toBe("outdated");
+  await call("readSongDocument");
+  expect((await call("replaceDocument", theirs)).isError).toBe(false);
 });
 
 test("the same song again costs neither the history nor the file", async () => {

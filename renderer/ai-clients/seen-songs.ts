@@ -1,14 +1,13 @@
-import type { SongModel } from "@quavrelle/model";
-import { scoreStore } from "../editing/index.ts";
+import { isSameValue, type SongModel } from "@quavrelle/model";
+import { type ScoreFields, scoreStore } from "../editing/index.ts";
 
 /*
  * What each client knows of the user's songs. Who has read one song writes into no other unseen, and an old copy of a song
  * never takes the place of what was written since. Clients that don't read are free to write.
  */
 
-interface SeenSong {
-  /** The document that the client has read of last. */
-  readonly documentInstance: number;
+/** The document that the client has read of last. A file that is opened again has its key again. */
+interface SeenSong extends Pick<ScoreFields, "documentInstance" | "documentKey"> {
   /** The whole song as the client has it; null when it has changed since, undefined when it was never read whole. */
   readonly whole: SongModel | null | undefined;
 }
@@ -25,33 +24,38 @@ function remember(client: string, song: SeenSong): void {
   for (const other of seen.keys()) if (seen.size > MAX_CLIENTS) seen.delete(other);
 }
 
-/** The client has read of the open song, or all of it. */
-export function noteReading(client: string, isWhole: boolean): void {
-  const { documentInstance, model } = scoreStore.getState();
-  remember(client, { documentInstance, whole: isWhole ? model : seen.get(client)?.whole });
+function rememberOpen(client: string, whole: SeenSong["whole"]): void {
+  const { documentInstance, documentKey } = scoreStore.getState();
+  remember(client, { documentInstance, documentKey, whole });
 }
 
-/** Changes the open song for the client, who knows it afterwards as well as before. */
-export function changeFor<Result>(client: string, change: () => Result): Result {
-  const before = scoreStore.getState().model;
-  const result = change();
+/** The client knows something of the open song, or all of it. */
+export const noteReading = (client: string, isWhole: boolean): void =>
+  rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole);
+
+/** The client has read a song before. When this window doesn't know of it, that was another one, or one that may have changed. */
+export function noteEarlierReading(client: string): void {
+  if (!seen.has(client)) remember(client, { documentInstance: -1, documentKey: "", whole: null });
+}
+
+/** Edits the open song for the client, who knows it afterwards as well as before. */
+export function editFor<Result>(client: string, edit: () => Result): Result {
+  const isOld = hasOldCopy(client);
+  const result = edit();
   const known = seen.get(client);
-  if (known) {
-    const { documentInstance, model } = scoreStore.getState();
-    const whole = known.whole && (known.whole === before ? model : null);
-    remember(client, { documentInstance, whole });
-  }
+  if (known) rememberOpen(client, known.whole && (isOld ? null : scoreStore.getState().model));
   return result;
 }
 
 /** Whether the client has read another song last than the open one. */
-export const isElsewhere = (client: string): boolean =>
-  (seen.get(client)?.documentInstance ?? now()) !== now();
-
-const now = () => scoreStore.getState().documentInstance;
+export function isElsewhere(client: string): boolean {
+  const known = seen.get(client);
+  const { documentInstance, documentKey } = scoreStore.getState();
+  return !!known && known.documentInstance !== documentInstance && known.documentKey !== documentKey;
+}
 
 /** Whether others have changed the song since the client read it whole. */
 export function hasOldCopy(client: string): boolean {
   const whole = seen.get(client)?.whole;
-  return whole !== undefined && whole !== scoreStore.getState().model;
+  return whole !== undefined && !isSameValue(whole, scoreStore.getState().model);
 }

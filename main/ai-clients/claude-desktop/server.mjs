@@ -17,6 +17,8 @@ let session = null;
 
 /** Who this is for Quavrelle, whichever session it has. */
 const client = randomBytes(16).toString("base64url");
+/** The client has read of a song, which a Quavrelle that was started since doesn't know. */
+let hasRead = false;
 
 /** While Quavrelle is closed, anybody on this computer can listen on its port. */
 class Stranger extends Error {}
@@ -70,6 +72,7 @@ const post = async (message, id) => {
         Accept: "application/json, text/event-stream",
         "Content-Type": "application/json",
         "Quavrelle-Client": client,
+        ...(hasRead && { "Quavrelle-Has-Read": "true" }),
         ...(id && { "Mcp-Session-Id": id }),
       },
       body: message,
@@ -108,7 +111,7 @@ const begin = async (message) => {
 };
 
 const pass = async (line) => {
-  const { id, method } = JSON.parse(line);
+  const { id, method, params } = JSON.parse(line);
   const fail = (message) => {
     if (id !== undefined) say(JSON.stringify({ jsonrpc: "2.0", id, error: { code: -32000, message } }));
   };
@@ -117,7 +120,10 @@ const pass = async (line) => {
     if (status === 401)
       fail("Quavrelle does not accept the access token. Copy it from Quavrelle's settings again.");
     else if (status >= 400) fail(JSON.parse(text).error.message);
-    else for (const [, answer] of text.matchAll(/^data: (.+)$/gm)) say(answer);
+    else {
+      hasRead ||= method === "resources/read" || (method === "tools/call" && /^get/.test(params?.name));
+      for (const [, answer] of text.matchAll(/^data: (.+)$/gm)) say(answer);
+    }
   } catch (error) {
     if (error instanceof Stranger)
       fail(

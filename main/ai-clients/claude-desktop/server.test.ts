@@ -52,9 +52,10 @@ test("Claude Desktop has all tools, also after the program was started again", a
   for (const answer of await Promise.all(calls))
     expect(answer).toMatchObject({ content: [{ text: "done" }] });
   expect(second.call).toHaveBeenCalledTimes(calls.length);
-  // What it has read of the song before still counts.
-  const clients = [first, second].flatMap(({ call }) => call.mock.calls.map(([, , { client }]) => client));
-  expect(new Set(clients).size).toBe(1);
+  // It goes on as the same client, and says that it has read: the window may be another.
+  const { client: name } = first.call.mock.lastCall![2];
+  for (const [, , options] of second.call.mock.calls)
+    expect(options).toMatchObject({ client: name, hasRead: true });
 });
 
 test("a wrong token is named as such", async () => {

@@ -4,7 +4,7 @@ import { type FakeBridge, installFakeBridge } from "../../editing/testing/fake-b
 import { windowStore } from "../../state/index.ts";
 import { startMcpBridge } from "../bridge.ts";
 
-type Extras = Partial<Pick<ToolRequest, "client" | "requireApproval" | "approvalBudgetMs">>;
+type Extras = Partial<Pick<ToolRequest, "client" | "hasRead" | "requireApproval" | "approvalBudgetMs">>;
 
 /** An AI client at the open window, without the main process between them. */
 interface TestClient {
