@@ -2,9 +2,10 @@ import { connectInLine, cut, delayOf, gain, shaper } from "../nodes.ts";
 import { makeSoftClipCurve, softClip } from "./drives.ts";
 import { definePedal, knob, type PedalIdentity, type PedalModule } from "./pedal-module.ts";
 
+type AmpModel = PedalIdentity<"ampsim">["model"];
+
 /** What tells one amplifier from another. */
 interface AmpVoicing {
-  readonly model: PedalIdentity<"ampsim">["model"];
   readonly color: 2 | 4 | 7 | 8 | 9;
   /** How many saturating stages follow each other. */
   readonly stages: number;
@@ -61,10 +62,10 @@ const buildParamSpec = ({ defaultGain }: AmpVoicing) => [
 ];
 
 /** Stages of soft saturation, then the voicing, the tone knobs and the master volume. */
-const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
+const createAmpsimModule = (model: AmpModel, voicing: AmpVoicing): PedalModule =>
   definePedal({
     category: "ampsim",
-    model: voicing.model,
+    model,
     color: voicing.color,
     clipping: () => (voicing.isClipping ? 1 : 0),
     paramSpec: buildParamSpec(voicing),
@@ -126,17 +127,15 @@ const createAmpsimModule = (voicing: AmpVoicing): PedalModule =>
     },
   });
 
-const VOICINGS: readonly AmpVoicing[] = [
-  {
-    model: "standard",
+const VOICINGS: Readonly<Record<AmpModel, AmpVoicing>> = {
+  standard: {
     color: 8,
     stages: 3,
     driveScale: 0.06,
     defaultGain: 5,
     toneStack: { bassHz: 100, midHz: 650, midQ: 0.8, trebleHz: 2800, presenceHz: 4500 },
   },
-  {
-    model: "brit",
+  brit: {
     color: 4,
     stages: 3,
     driveScale: 0.085,
@@ -148,8 +147,7 @@ const VOICINGS: readonly AmpVoicing[] = [
       { type: "highshelf", frequency: 5500, gain: 1.5 },
     ],
   },
-  {
-    model: "us",
+  us: {
     color: 9,
     stages: 2,
     driveScale: 0.04,
@@ -161,8 +159,7 @@ const VOICINGS: readonly AmpVoicing[] = [
       { type: "highshelf", frequency: 3800, gain: 1.5 },
     ],
   },
-  {
-    model: "higain",
+  higain: {
     color: 7,
     stages: 4,
     driveScale: 0.13,
@@ -176,8 +173,7 @@ const VOICINGS: readonly AmpVoicing[] = [
       { type: "peaking", frequency: 2400, Q: 1.2, gain: 2 },
     ],
   },
-  {
-    model: "bass",
+  bass: {
     color: 2,
     stages: 2,
     driveScale: 0.035,
@@ -190,6 +186,8 @@ const VOICINGS: readonly AmpVoicing[] = [
       { type: "highshelf", frequency: 5000, gain: -3 },
     ],
   },
-];
+};
 
-export const amplifiers = VOICINGS.map(createAmpsimModule);
+export const amplifiers = Object.fromEntries(
+  Object.entries(VOICINGS).map(([model, voicing]) => [model, createAmpsimModule(model as AmpModel, voicing)]),
+) as Readonly<Record<AmpModel, PedalModule>>;

@@ -1,10 +1,11 @@
 import { createTranslator } from "@quavrelle/i18n";
 import { describe, expect, test } from "vitest";
 import { renderPedal, sineWave } from "../testing/effects-testing.ts";
-import { isLate, isWide, PEDAL_MODULES } from "./pedal-modules.ts";
+import { PEDAL_CATEGORIES } from "./pedal-module.ts";
+import { isLate, isWide, modelsOf } from "./pedal-modules.ts";
 
 const { t } = createTranslator("en");
-const pedals = Object.values(PEDAL_MODULES).flat();
+const pedals = PEDAL_CATEGORIES.flatMap(modelsOf);
 const settings = (end: "min" | "max", paramSpec: (typeof pedals)[number]["paramSpec"]) =>
   Object.fromEntries(paramSpec.map((spec) => [spec.key, spec[end]]));
 

@@ -1,6 +1,19 @@
 import { expect, test } from "vitest";
-import { resolveParams } from "./pedal-module.ts";
-import { createPedalDefinition, findPedalModel, getPedalModule, modelsOf } from "./pedal-modules.ts";
+import { type PedalModule, resolveParams } from "./pedal-module.ts";
+import {
+  createPedalDefinition,
+  findPedalModel,
+  getPedalModule,
+  modelsOf,
+  PEDAL_MODULES,
+} from "./pedal-modules.ts";
+
+test("every pedal stands under its own name", () => {
+  const rows = Object.entries(PEDAL_MODULES).flatMap(([category, models]) =>
+    Object.entries<PedalModule>(models).map(([model, pedal]) => [`${category}.${model}`, pedal] as const),
+  );
+  expect(rows.filter(([name, { category, model }]) => name !== `${category}.${model}`)).toEqual([]);
+});
 
 test("a new pedal is the category's first model, with its knobs at their defaults", () => {
   const pedal = createPedalDefinition("reverb");

@@ -7,7 +7,13 @@ import { delay } from "./delay.ts";
 import { distortion, fuzz, overdrive, transparentOverdrive, yellowDistortion } from "./drives.ts";
 import { eq3 } from "./eq3.ts";
 import { flanger } from "./flanger.ts";
-import { PEDAL_CATEGORIES, type PedalCategory, type PedalModule, resolveParams } from "./pedal-module.ts";
+import {
+  PEDAL_CATEGORIES,
+  type PedalCategory,
+  type PedalIdentity,
+  type PedalModule,
+  resolveParams,
+} from "./pedal-module.ts";
 import { phaser } from "./phaser.ts";
 import { ambientReverb, hallReverb, plateReverb, springReverb } from "./reverb.ts";
 import { shimmerReverb } from "./shimmer.ts";
@@ -21,18 +27,29 @@ export interface PedalDefinition extends PedalSlotModel {
   readonly type: PedalCategory;
 }
 
-/** Every model there is. The first of a category is the one that a new pedal has. */
-export const PEDAL_MODULES: Readonly<Record<PedalCategory, readonly PedalModule[]>> = {
-  compressor: [compressor],
-  overdrive: [overdrive, transparentOverdrive],
-  distortion: [distortion, yellowDistortion, fuzz],
-  eq3: [eq3],
-  chorus: [chorus],
-  modulation: [phaser, flanger, tremolo],
-  delay: [delay],
-  reverb: [hallReverb, plateReverb, springReverb, ambientReverb, shimmerReverb],
+/**
+ * Every model there is, by its name in songs: one that has texts and no row doesn't compile. The first of a category is
+ * the one that a new pedal has.
+ */
+export const PEDAL_MODULES: {
+  readonly [Category in PedalCategory]: Readonly<Record<PedalIdentity<Category>["model"], PedalModule>>;
+} = {
+  compressor: { standard: compressor },
+  overdrive: { standard: overdrive, transparent: transparentOverdrive },
+  distortion: { standard: distortion, yellow: yellowDistortion, fuzz },
+  eq3: { standard: eq3 },
+  chorus: { standard: chorus },
+  modulation: { phaser, flanger, tremolo },
+  delay: { standard: delay },
+  reverb: {
+    hall: hallReverb,
+    plate: plateReverb,
+    spring: springReverb,
+    ambient: ambientReverb,
+    shimmer: shimmerReverb,
+  },
   ampsim: amplifiers,
-  cabinet: [cabinet],
+  cabinet: { standard: cabinet },
 };
 
 /** Whether pedals of the category make two different sides of a sound that comes from the middle. */
@@ -83,7 +100,7 @@ export const defaultModelOf = (category: string): PedalModule => modelsOf(catego
 /** Throws for a text that is no category, as do the lookups below. */
 export function modelsOf(category: string): readonly PedalModule[] {
   if (!isPedalType(category)) throw new Error(`Unknown pedal category: ${category}`);
-  return PEDAL_MODULES[category];
+  return Object.values(PEDAL_MODULES[category]);
 }
 
 export const isPedalType = (value: unknown): value is PedalCategory =>
