@@ -288,6 +288,11 @@ test.each([
     "|: q h.@1:5 | w@1:5~ :| ~w",
     "64 0-1, 69 1-4, 69 4-8, 64 8-9, 69 9-16",
   ],
+  [
+    "a tie that only leads there from the first is struck",
+    "|: q h.@1:5 | w@1:7~ :| ~w",
+    "64 0-1, 69 1-4, 71 4-8, 64 8-9, 69 9-12, 71 12-16",
+  ],
 ])("%s", (_, text, expected) => {
   const model = slow(text);
   const masterBars = model.masterBars.map((bar, index) =>

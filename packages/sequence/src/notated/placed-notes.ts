@@ -184,8 +184,9 @@ export function linkNotes(
       const identity = noteIdentityKey(note);
       const written = last.get(identity);
       const isLed = note.tiedToPrevious === true && written !== undefined && isBefore(written, entrance);
-      const led = isLed && isHead ? lastOfBars[leadingBars[barIndex]!]?.get(identity) : undefined;
-      return linkedTo(isLed ? led : written, { identity, note, placed, isLed });
+      if (!isLed) return linkedTo(written, { identity, note, placed, isLed });
+      const led = isHead ? lastOfBars[leadingBars[barIndex]!]?.get(identity) : undefined;
+      return linkedTo(led?.note.fret === note.fret ? led : undefined, { identity, note, placed, isLed });
     });
     for (const entry of linked) last.set(entry.identity, entry);
     return linked;
