@@ -25,7 +25,7 @@ import {
   refused,
 } from "./plans/plan.ts";
 import { describeWarning, misheardTies, someOf, unfilledBars } from "./reading.ts";
-import { hasOldCopy, noteReading } from "./seen-songs.ts";
+import { hasCopy, hasOldCopy, noteReading } from "./seen-songs.ts";
 import { messageOf } from "./tool-error.ts";
 
 /** Why the action can't be carried out as things are; null when nothing stands in its way. */
@@ -116,8 +116,11 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   if (hasOldCopy(client)) return OLD_COPY;
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
-  const before = scoreStore.getState().model;
+  const { model: before, selection } = scoreStore.getState();
+  const isRevised = hasCopy(client);
   showDocument(song, { dirty: true });
+  // The user goes on where they were: their next key would write into the first bar.
+  if (isRevised) scoreStore.setSelection(selection);
   noteReading(client, true);
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;

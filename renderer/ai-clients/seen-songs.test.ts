@@ -1,3 +1,4 @@
+import { collapseTo } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { scoreStore } from "../editing/index.ts";
@@ -53,6 +54,17 @@ test("a client that replaced the song knows it, until the user goes on", async (
   // Nobody is asked about an old copy.
   const answer = await client().call("replaceDocument", theirs, { requireApproval: true });
   expect(answer.data).toMatchObject({ reason: "outdated" });
+});
+
+test.each([
+  ["a revised copy leaves the user where they were", read, 1],
+  ["a new song begins at its start", () => {}, 0],
+])("%s", async (_, before, barIndex) => {
+  open("w | w");
+  scoreStore.setSelection(collapseTo({ ...setFret, voiceIndex: 0, barIndex: 1 }));
+  await before();
+  await client().call("replaceDocument", { song: song("h h | h h"), confirm: true });
+  expect(scoreStore.getState().selection.focus.barIndex).toBe(barIndex);
 });
 
 test("who has read one song changes no other before they have read of that", async () => {

@@ -54,6 +54,9 @@ export function isElsewhere(client: string): boolean {
   return !!known && known.documentInstance !== documentInstance && known.documentKey !== documentKey;
 }
 
+/** Whether the client has the whole song as it is, and so sends it back revised. */
+export const hasCopy = (client: string): boolean => !!seen.get(client)?.whole && !hasOldCopy(client);
+
 /** Whether others have changed the song since the client read it whole. */
 export function hasOldCopy(client: string): boolean {
   const whole = seen.get(client)?.whole;

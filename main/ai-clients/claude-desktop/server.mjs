@@ -118,7 +118,10 @@ const pass = async (line) => {
   try {
     const { status, text } = await (method === "initialize" ? begin : deliver)(line);
     if (status === 401)
-      fail("Quavrelle does not accept the access token. Copy it from Quavrelle's settings again.");
+      fail(
+        "Quavrelle does not accept the access token, or another program stands between it and this one. Copy the token from " +
+          "Quavrelle's settings again, and connect to Quavrelle directly.",
+      );
     else if (status >= 400) fail(JSON.parse(text).error.message);
     else {
       hasRead ||= method === "resources/read" || (method === "tools/call" && /^get/.test(params?.name));
