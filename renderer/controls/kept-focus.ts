@@ -39,7 +39,8 @@ export function keepFocus(): End {
   /** What lost the focus to nothing: it was left on purpose if it is still there a moment later. */
   let left: EventTarget | null = null;
   const look = () => {
-    if (isAtWork(document.activeElement)) return;
+    // A dialog of the program's own frame has the keyboard while the page is without focus.
+    if (isAtWork(document.activeElement) || !document.hasFocus()) return;
     places = places.filter(
       (place) => scopeOf(place).isConnected && !(place.control === left && isWithinReach(place.control)),
     );
@@ -74,6 +75,9 @@ export function keepFocus(): End {
         if (relatedTarget || document.activeElement === target) return;
         left = target;
         lookSoon();
+      },
+      focus: ({ target }) => {
+        if (target === window) lookSoon();
       },
       keydown: (event) => {
         if (!event.repeat) isKeySpent = false;

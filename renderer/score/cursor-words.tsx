@@ -23,7 +23,7 @@ import {
 import { useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
 import { scoreStore } from "../editing/index.ts";
-import { durationName, noteName, trackLabel, useT } from "../state/index.ts";
+import { durationName, noteName, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
 /** Of the element that describes the page of music to screen readers. */
@@ -90,12 +90,12 @@ interface Speech {
   readonly hasFlats: boolean;
 }
 
-/** "Guitar", "Voice 1", "Bar 2", "Beat 3", the number of selected beats, and "String 4"; empty words for what it lacks. */
+/** "Track 1 Guitar", "voice 1", "Bar 2", "Beat 3", the number of selected beats, and "String 4"; empty words for what it lacks. */
 function placeWords({ translator, track }: Speech, song: SongModel, selection: Selection): readonly string[] {
   const { t } = translator;
   const { trackIndex, voiceIndex, barIndex, beatIndex, string } = selection.focus;
   return [
-    track ? trackLabel(translator, track, trackIndex) : "",
+    `${t("validation.location.track", { index: trackIndex + 1 })} ${track?.name ?? ""}`.trim(),
     t("panel.status.voiceSuffix", { voice: voiceIndex + 1 }),
     t("inspector.sum.barN", { number: barIndex + 1 }),
     t("inspector.sum.beatN", { number: beatIndex + 1 }),
