@@ -64,7 +64,7 @@ test("a take without a playable note leaves the song alone, and says what to pla
   const engine = playToClicks(guitar, 76);
   show(<RecordDialog getEngine={() => engine} stopPlayback={() => {}} />);
   audioInputStore.setEnabled(true);
-  await expect.element(page.getByText("Play one note at a time.")).toBeVisible();
+  await expect.element(page.getByText(/^Play one note at a time\.Recording starts/)).toBeVisible();
   await page.getByRole("button", { name: "Start Recording" }).click();
   await expect.element(page.getByText("Bar 2", { exact: true })).toBeInTheDocument();
   await page.getByRole("button", { name: "Stop and Write" }).click();

@@ -175,8 +175,11 @@ function RecordSetup({ startBar }: { startBar: number }) {
       {nextTempoBar >= 0 && (
         <p className="hint input-note">{t("dialog.record.steadyTempo", { bar: nextTempoBar + 1 })}</p>
       )}
-      <p className="hint input-note">{t("dialog.record.oneByOne")}</p>
-      <p className="hint">{t("dialog.record.hint")}</p>
+      <p className="hint input-note">
+        {t("dialog.record.oneByOne")}
+        <br />
+        {t("dialog.record.hint")}
+      </p>
       <p className="hint">{t("dialog.record.overwrite")}</p>
     </>
   );
