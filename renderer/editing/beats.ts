@@ -215,8 +215,24 @@ export const setNoteBeatRhythm = ({
 }): EditCommand =>
   ofLength((state) => {
     const label = duration === undefined ? "command.dot" : "command.setDuration";
-    return changeFocusedBeat(state, label, (beat) => (beat.isRest ? beat : withLength(beat, duration, dots)));
+    return getBeat(state.model, state.selection.focus)?.isRest
+      ? null
+      : changeFocusedLength(state, label, duration, dots);
   });
+
+function changeFocusedLength(
+  state: EditState,
+  label: EditLabel,
+  duration?: NoteValue,
+  dots?: Dots,
+): CommandResult | null {
+  const result = changeFocusedBeat(state, label, (beat) => withLength(beat, duration, dots));
+  const lengthIn = ({ model }: EditState) => {
+    const beat = getBeat(model, state.selection.focus);
+    return beat && [beat.duration, beat.dots ?? 0];
+  };
+  return result && asSetting(state, result, "length", lengthIn(result), [lengthIn(state)]);
+}
 
 /** Makes the beat under the cursor a rest. Does nothing on rests: typing a fret makes notes of them. */
 export const toggleRest = (): EditCommand =>
@@ -226,7 +242,7 @@ export const toggleRest = (): EditCommand =>
 export const setRest = (duration: NoteValue, dots?: Dots): EditCommand =>
   ofLength((state) =>
     getBeat(state.model, state.selection.focus)?.isRest
-      ? changeFocusedBeat(state, "command.setDuration", (beat) => withLength(beat, duration, dots))
+      ? changeFocusedLength(state, "command.setDuration", duration, dots)
       : toggleRest()(state),
   );
 

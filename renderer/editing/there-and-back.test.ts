@@ -4,7 +4,15 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
 import { setTimeSignature, toggleAnacrusis } from "./bars.ts";
-import { changeDuration, deleteBeat, insertBeat, setChordName, toggleDot, toggleDoubleDot } from "./beats.ts";
+import {
+  changeDuration,
+  deleteBeat,
+  insertBeat,
+  setChordName,
+  setRest,
+  toggleDot,
+  toggleDoubleDot,
+} from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { toggleGrace } from "./grace-notes.ts";
@@ -29,6 +37,12 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a dot taken back", "q@3:1 rq h@3:3", cursor(0), [dotted, dotted]],
   ["a shorter note made longer, with reflow", "q@3:1 h.@3:2 | w", cursor(0), [shorter, longer], reflow],
   ["half as long twice, and back", "q q q q", range(0, 3), [shorter, shorter, longer, longer], reflow],
+  [
+    "a rest that took others",
+    "q rq re re q",
+    cursor(1),
+    [keepTime(setRest("half")), keepTime(setRest("quarter"))],
+  ],
   ["a note of a short bar", "e e q q", cursor(0), [longer, shorter]],
   ["a dot in a pickup", "+isAnacrusis q q | w", cursor(0), [dotted, dotted]],
   ["a bar made a pickup", "q@3:1 re re rq re re", cursor(0), [toggleAnacrusis(), toggleAnacrusis()]],
