@@ -162,7 +162,9 @@ function EarlierWorkQuestion() {
       onConfirm={restoreEarlierWork}
       onCancel={keepEarlierWorkForLater}
     >
-      {fileSavedAt && <p>{t("welcome.recovery.newerFile", { time: formatTime(fileSavedAt) })}</p>}
+      {fileSavedAt && (
+        <p className="hint">{t("welcome.recovery.newerFile", { time: formatTime(fileSavedAt) })}</p>
+      )}
     </ConfirmDialog>
   );
 }
