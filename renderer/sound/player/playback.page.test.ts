@@ -212,6 +212,16 @@ test("playing from a beat leaves the one before silent, and takes the sound that
   });
 });
 
+test("a loop that begins with another sound stays with it", () => {
+  const soundChanges = [{ position: 0, midiProgram: 30 }];
+  const port = playerOf(withFields(song("w | h h"), { "tracks[0].bars[1].soundChanges": soundChanges }));
+  port.setRange({ start: at(1, 0), end: at(1, 1) });
+  port.play();
+  pass(7);
+  const programs = engine.sent.flatMap((message) => (message.kind === "trackSound" ? [message.program] : []));
+  expect(new Set(programs)).toEqual(new Set([30]));
+});
+
 /** Four quarters, with a grace note before one of them. */
 const withGrace = (beatIndex: number, others = ""): SongModel =>
   withFields(song(`q q q q${others}`), {

@@ -149,7 +149,8 @@ export class SoundAhead {
     this.#floor = start - SAME_PLACE_SECONDS;
     this.#round.scheduler.reset(position, this.#floor, this.leadInAt(position) + SAME_PLACE_SECONDS);
     this.#round.metronome.reset(position, this.#floor);
-    engine?.handleMessages(trackSoundsAt(this.#document, position), atTime);
+    // Where a sound changes in this very place, its pedals are built at once, and not those of the sound before.
+    engine?.handleMessages(trackSoundsAt(this.#document, position + SAME_PLACE_SECONDS), atTime);
   }
 
   #handOver(
