@@ -1,5 +1,5 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
@@ -75,14 +75,10 @@ test.each([
   else expect((await answer).data).toMatchObject({ ok: true, path });
 });
 
-test("the whole song is replaced, and the unsaved one is kept with a running take for the next start", async () => {
+test("the whole song is replaced, and the unsaved one is kept for the next start", async () => {
   const { bridge, call } = client();
   scoreStore.replaceDocument(song("w"), { filePath: "/a.quavrelle" });
-  const write = () => {
-    takeStore.setState({ take: null });
-    scoreStore.apply(retitle("mine"));
-  };
-  takeStore.setState({ take: { stop: () => null, write } });
+  scoreStore.apply(retitle("mine"));
   const { documentKey } = scoreStore.getState();
   const theirs = { ...song("w"), title: "theirs" };
   expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({
@@ -92,10 +88,17 @@ test("the whole song is replaced, and the unsaved one is kept with a running tak
   expect(scoreStore.getState()).toMatchObject({ model: theirs, filePath: null, dirty: true, undoStack: [] });
   await autosaveSettled();
   expect(bridge.autosaves.get(documentKey)).toContain('"mine"');
-  playbackStore.setIsPlaying(true);
-  expect((await call("replaceDocument", { song: theirs, confirm: true })).data).toMatchObject({
-    reason: "playback-locked",
-  });
+});
+
+test.each([
+  ["playing", () => playbackStore.setIsPlaying(true)],
+  ["being recorded", () => takeStore.setState({ take: { stop: () => null, write: () => {} } })],
+])("the song is not replaced while it is %s", async (_, begin) => {
+  onTestFinished(() => takeStore.setState({ take: null }));
+  open("w");
+  begin();
+  const answer = await client().call("replaceDocument", { song: song("h h"), confirm: true });
+  expect(answer.data).toMatchObject({ reason: "playback-locked" });
 });
 
 test("the answer names what a new song says in vain: fields, bars of another length, ties to another fret", async () => {

@@ -30,30 +30,17 @@ import { messageOf } from "./tool-error.ts";
 
 /** Why the action can't be carried out as things are; null when nothing stands in its way. */
 export async function obstacleTo(action: AppAction, client: string): Promise<AppActionResult | null> {
-  const { filePath, dirty, model } = scoreStore.getState();
-  const { isPlaying } = playbackStore.getState();
+  const { filePath, dirty } = scoreStore.getState();
   if (action.kind === "save" && filePath === null)
     return refused(
       "no-file-path",
       "this song has no file path yet (new / imported from .gp / sample score); ask the user to save it once from the app, then retry",
       { dirty },
     );
-  if (action.kind === "replaceDocument" && isPlaying)
-    return refused(
-      "playback-locked",
-      "the song is playing, and cannot be replaced until it stops. Ask the user to stop it, then call again",
-    );
-  if (action.kind === "replaceDocument" && isSameValue(model, action.song))
-    return refused(
-      "no-op",
-      sentences("nothing changed: the open song is the same, and keeps its undo history and its file", [
-        leftOutText(action),
-      ]),
-    );
-  if (action.kind === "replaceDocument" && hasOldCopy(client)) return OLD_COPY;
+  if (action.kind === "replaceDocument") return obstacleToReplacing(action, client);
   if (action.kind !== "exportAudio") return null;
   const { path } = action;
-  if (isPlaying)
+  if (playbackStore.getState().isPlaying)
     return refused(
       "playback-locked",
       "the song is playing, and cannot be exported as audio until it stops. Ask the user to stop it, then call again",
@@ -66,10 +53,25 @@ export async function obstacleTo(action: AppAction, client: string): Promise<App
   });
 }
 
-const OLD_COPY = refused(
-  "outdated",
-  "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again",
-);
+function obstacleToReplacing(action: ReplaceAction, client: string): AppActionResult | null {
+  if (playbackStore.getState().isPlaying || takeStore.getState().take)
+    return refused(
+      "playback-locked",
+      "the song is playing or being recorded, and cannot be replaced until that stops. Ask the user to stop it, then call again",
+    );
+  if (isSameValue(scoreStore.getState().model, action.song))
+    return refused(
+      "no-op",
+      sentences("nothing changed: the open song is the same, and keeps its undo history and its file", [
+        leftOutText(action),
+      ]),
+    );
+  if (!hasOldCopy(client)) return null;
+  return refused(
+    "outdated",
+    "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again",
+  );
+}
 
 /** Carries the client's action out. The signal says that nobody waits for it any more. */
 export async function runAppAction(
@@ -106,14 +108,9 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
   return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
 }
 
-/**
- * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start, with the take that
- * the user is playing.
- */
+/** Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. */
 function replaceCurrentDocument(action: ReplaceAction, client: string): AppActionResult {
   const { song } = action;
-  takeStore.getState().take?.write();
-  if (hasOldCopy(client)) return OLD_COPY;
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
   const { model: before, selection } = scoreStore.getState();

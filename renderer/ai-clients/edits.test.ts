@@ -1,6 +1,7 @@
 import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { captureStore } from "../audio-input/index.ts";
 import { followNoteLength, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
@@ -55,12 +56,16 @@ test("a technique goes to the string that is named, also where only slashes are 
 
 const barOfCursor = () => scoreStore.getState().selection.focus.barIndex;
 
-test("a client's edit takes the cursor along, but not from a user who is typing a text", async () => {
+test.each([
+  ["typing a text", () => windowStore.setState({ isTyping: true })],
+  ["playing notes in", () => captureStore.setListening(true)],
+])("a client's edit takes the cursor along, but not from a user who is %s", async (_, begin) => {
+  onTestFinished(() => captureStore.setOn(false));
   open("w | w");
   const { call } = client();
   await call("setFret", { ...beat(0, 1), string: 1, fret: 5 });
   expect(barOfCursor()).toBe(1);
-  windowStore.setState({ isTyping: true });
+  begin();
   await call("setFret", { ...beat(0, 0), string: 1, fret: 5 });
   expect(barOfCursor()).toBe(1);
 });

@@ -8,6 +8,7 @@ import {
   validationErrors,
   withField,
 } from "@quavrelle/model";
+import { captureStore } from "../audio-input/index.ts";
 import { commitFocusedField } from "../controls/index.ts";
 import { finishEdit, lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
@@ -127,12 +128,13 @@ async function applyCommand(
 
 /**
  * Whether the user needs the cursor where it is: they have just approved the edit and go on, are typing a text for the beat
- * at the cursor, or have just pressed a key, and the next may write a note there. Else the cursor goes along with a client's
+ * at the cursor, or have just pressed a key or are playing notes in, and the next is written there. Else the cursor goes along with a client's
  * edits, and shows them.
  */
 const needsCursor = (approval: ApprovalContext | null): boolean =>
   approval !== null ||
   windowStore.getState().isTyping ||
+  captureStore.getState().isListening ||
   (globalThis.navigator?.userActivation?.isActive ?? false);
 
 /** Takes back the last edit, or makes it again. The user's own ones are touched only with their consent. */
