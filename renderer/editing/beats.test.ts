@@ -1,4 +1,10 @@
-import { collapseTo, type EditCommand, type Selection, type Whammy } from "@quavrelle/model";
+import {
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  type Selection,
+  type Whammy,
+} from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
@@ -235,9 +241,16 @@ test("a left hand that goes with a soft right one can be loud, and softer from t
   expect(setDynamics("f")(loud)).toBeNull();
 });
 
-test("a level chosen at a rest is that of the next note there, however long that gets", () => {
-  const commands = [cycleDynamics(1), cycleDynamics(1), setDuration("quarter"), setFret(0)];
-  expect(edited("q+dynamics=p rh", cursor(1), ...commands)!.model).toEqual(
-    song("q+dynamics=p q+dynamics=mf"),
-  );
-});
+test.each<[string, string, CursorPosition, readonly EditCommand[], string]>([
+  [
+    "however long that gets",
+    "q+dynamics=p rh",
+    at(0, 1),
+    [cycleDynamics(1), cycleDynamics(1), setDuration("quarter")],
+    "q+dynamics=p q+dynamics=mf",
+  ],
+  ["also *f* after a softer one", "h+dynamics=p rh", at(0, 1), [setDynamics("f")], "h+dynamics=p h"],
+  ["and beside one", "w+dynamics=p / rw", at(0, 0, 0, 1), [setDynamics("f")], "w+dynamics=p / w+dynamics=f"],
+])("a level chosen at a rest is that of the next note there, %s", (_, before, place, commands, after) =>
+  expect(edited(before, place, ...commands, setFret(0))!.model).toEqual(song(after)),
+);

@@ -7,6 +7,7 @@ import {
   type CursorPosition,
   createRestBeat,
   type Dots,
+  dynamicsAt,
   dynamicsOfNewNote,
   type EditCommand,
   type EditState,
@@ -18,6 +19,7 @@ import {
   isPercussionNote,
   isPitchedNote,
   isPlayableString,
+  leadingVoice,
   MAX_FRET,
   mapGraceStepNotes,
   mapRecords,
@@ -75,9 +77,12 @@ export const setFret =
 
 /** The rest in the dynamics that its first note gets: those that were chosen there, or as loud as the last one. */
 function asLoudAsBefore(song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel {
-  const { chosenDynamics = dynamicsOfNewNote(song, address) } = rest;
-  const level = chosenDynamics === "f" ? null : chosenDynamics;
-  return withField(withField(rest, "chosenDynamics", null), "dynamics", level);
+  const { chosenDynamics: level = dynamicsOfNewNote(song, address) } = rest;
+  const { trackIndex, voiceIndex } = leadingVoice(song, address);
+  const isLed = trackIndex !== address.trackIndex || voiceIndex !== address.voiceIndex;
+  // Unsaid, it would be that of another voice.
+  const isNamed = level !== "f" || (isLed && dynamicsAt(song, address) !== "f");
+  return withField(withField(rest, "chosenDynamics", null), "dynamics", isNamed ? level : null);
 }
 
 function withFret(beat: BeatModel, string: number, fret: number): BeatModel {

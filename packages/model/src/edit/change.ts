@@ -3,8 +3,8 @@ import type { BarModel } from "../records/bar.ts";
 import type { SongModel } from "../records/song.ts";
 
 /**
- * An edit of the song. Gives null when it does not apply, never a result that changes nothing, and
- * shares every record it leaves alone with the song it was given.
+ * An edit of the song. Gives null when it does not apply, never a result that changes nothing, unless its deed takes back
+ * the last edit, and shares every record it leaves alone with the song it was given.
  */
 export type EditCommand = (state: EditState) => CommandResult | null;
 
@@ -30,11 +30,14 @@ export interface CommandResult extends EditState {
   readonly deed?: Deed;
 }
 
-/** What an edit does: equal values mean the same. */
+/**
+ * What an edit does, and where, in plain values: equal ones mean the same. An edit whose deed is the `opposite` of the last
+ * one takes that back.
+ */
 export interface Deed {
   readonly at: Selection;
   readonly does: unknown;
-  /** Where the cursor goes also when this takes back another edit: else it goes to where it was before that. */
+  /** Where the cursor goes also then. Without it, that goes to where it was before the last edit. */
   readonly leaves?: Selection;
 }
 
