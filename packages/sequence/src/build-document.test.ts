@@ -261,6 +261,13 @@ test.each([
   expect(played.join(" ")).toBe(expected);
 });
 
+test("a passage that slows down at its end is repeated at the tempo with which it began", () => {
+  const model = withFields(slow("w | : w | w : | w"), {
+    "masterBars[2].tempoChanges": [{ position: 0.5, bpm: 30 }],
+  });
+  expect(sounds(model)).toBe("64 0-4, 64 4-8, 64 8-14, 64 14-18, 64 18-24, 64 24-32");
+});
+
 test("the music slows down where a ritardando is written, and again when it is repeated", () => {
   const model = withFields(slow("|: q q q q : | w"), {
     "masterBars[0].tempoChanges": [{ position: 0, bpm: 60, isLinear: true }],

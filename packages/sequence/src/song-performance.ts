@@ -106,18 +106,25 @@ export function playedTime(song: SongModel): PlayedTime {
   };
 }
 
-/** Every return to the first bar takes up the song's own tempo. */
-const playedTempos = (
+/** Each bar has the tempo that holds there as written: a jump may change it, too. */
+function playedTempos(
   song: SongModel,
   { startTicks }: BarGeometry,
   instances: readonly BarInstance[],
   tempos: readonly (readonly TempoPoint[])[],
-): readonly TempoPoint[] =>
-  instances.flatMap(({ barIndex, startTick }) => {
-    const shift = startTick - startTicks[barIndex]!;
-    const changes = tempos[barIndex]!.map(({ tick, bpm }) => ({ tick: tick + shift, bpm }));
-    return barIndex === 0 ? [{ tick: startTick, bpm: song.tempoBpm }, ...changes] : changes;
+): readonly TempoPoint[] {
+  const tempoAt = notatedTempoAt(song, tempos);
+  let last = Number.NaN;
+  return instances.flatMap(({ barIndex, startTick }) => {
+    const writtenAt = startTicks[barIndex]!;
+    const changes = tempos[barIndex]!.map(({ tick, bpm }) => ({ tick: tick + startTick - writtenAt, bpm }));
+    const held = barIndex === 0 ? song.tempoBpm : tempoAt(writtenAt);
+    const isTakenUp = barIndex === 0 || (held !== last && changes[0]?.tick !== startTick);
+    const played = isTakenUp ? [{ tick: startTick, bpm: held }, ...changes] : changes;
+    last = played.at(-1)?.bpm ?? last;
+    return played;
   });
+}
 
 /** More is no music: a small file of nested repeats could otherwise fill the memory. */
 const MAX_EVENTS = 2_000_000;
