@@ -259,8 +259,8 @@ describe("keys go where one writes", () => {
     expect(focusNow()).not.toBe(left);
   });
 
-  test("arrows that a control has no use for lead on through the score", async () => {
-    await userEvent.keyboard("{F6}{F6}{Enter}{ArrowRight}{Enter}5");
+  test("arrows that a control has no use for lead on through the score; Delete takes no note", async () => {
+    await userEvent.keyboard("{F6}{F6}{Enter}{Delete}{ArrowRight}{Enter}5");
     expect(onClick).toHaveBeenCalledTimes(2);
     expect(focusNow()).toBe("New");
     expect(fretsOfBar()).toEqual([7, 5, 7]);

@@ -144,7 +144,8 @@ function isForOthers(event: KeyboardEvent): boolean {
 
 /**
  * What a control that has the focus answers by itself. It can only have got it by keyboard. Arrow keys that it has a use
- * for are handled by now; from all others, a drum pad say, they lead on through the score.
+ * for are handled by now; from all others, a drum pad say, they lead on through the score. Whoever presses Delete there
+ * means the control, and no note.
  */
 const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Delete|Backspace)$/;
 

@@ -20,7 +20,7 @@ const staysThere = (place: Place): boolean => isDialog(scopeOf(place)) || !wasCl
 
 const isDialog = ({ role }: HTMLElement): boolean => role === "dialog";
 
-/** One in the window, and one in each dialog that stands over it. */
+/** The last one in each part of the window and in each dialog, the latest at the end. The score is one, too. */
 let places: readonly Place[] = [];
 
 /** Whoever works by keyboard goes back to the score with the next control that goes. */
