@@ -3,9 +3,15 @@ import { type HeaderLayout, measureScoreHeader } from "./header.ts";
 import { documentStaffSpans } from "./marks/bands.ts";
 import { canStartSystem } from "./marks/simile.ts";
 import { type BarRange, type EngraveOptions, pixelsPerSpace } from "./options.ts";
-import { type PrintSetup, pageShare, placeSystems, printSetupOf, type SystemPlacement } from "./pages.ts";
+import {
+  type PrintSetup,
+  pageShare,
+  placeSystems,
+  printSetupOf,
+  type SystemHeights,
+  type SystemPlacement,
+} from "./pages.ts";
 import { staffHeight, staffLineGap } from "./staves.ts";
-import { systemHeights } from "./system/align.ts";
 import { accoladeWidth, resolveBrackets, resolveStaffGroups, resolveTrackNames } from "./system/brackets.ts";
 import {
   resolveSystemBreaks,
@@ -21,7 +27,8 @@ import {
   isHiddenByMultiRest,
   resolveMultiRest,
 } from "./system/multi-rest.ts";
-import { barBodyWidth, barCourtesyWidth, stackBars } from "./system/widths.ts";
+import { systemHeights } from "./system/staves.ts";
+import { barBodyWidth, barCourtesyWidth, shownBars, stackBars } from "./system/widths.ts";
 import type { BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
 import type { EngraveStaff, StaffKind } from "./types/context.ts";
 import type { StaffLane } from "./types/document.ts";
@@ -38,11 +45,21 @@ export function planDocument(
   lanes: readonly StaffLane[],
   range: BarRange | undefined,
 ): DocumentPlan {
-  const full = planAtScale(song, options, score, lanes, range);
+  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
+  // A system is as high at any size, in staff spaces.
+  const heights = new Map<string, SystemHeights>();
+  const heightsOf = (system: SystemPlan): SystemHeights => {
+    const key = `${system.firstBar}:${system.lastBar}`;
+    const known = heights.get(key) ?? systemHeights(input, shownBars(input, system));
+    heights.set(key, known);
+    return known;
+  };
+  const planAt = (scale: number) => planAtScale(song, { ...options, scale }, input, lanes, range, heightsOf);
+  const full = planAt(options.scale);
   if (pageCountOf(full) < 2) return full;
   const smaller = SMALLER.map((size) => size * full.options.scale)
     .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
-    .map((scale) => planAtScale(song, { ...options, scale }, score, lanes, range));
+    .map(planAt);
   const plans = [full, ...smaller];
   const isSystemAlone = full.plans.length === pageCountOf(full);
   const costOf = isSystemAlone ? pageCountOf : paperOf;
@@ -66,12 +83,13 @@ export interface DocumentPlan {
 function planAtScale(
   song: SongModel,
   options: EngraveOptions,
-  score: NormalizedScore,
+  inputAtAnySize: LayoutInput,
   lanes: readonly StaffLane[],
   range: BarRange | undefined,
+  heightsOf: (system: SystemPlan) => SystemHeights,
 ): DocumentPlan {
   const { metrics, width } = options;
-  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
+  const input = { ...inputAtAnySize, pxPerSpace: pixelsPerSpace(options) };
   const plans = planSystems(song, options, lanes, input, range);
   const contentWidth = width / input.pxPerSpace - 2 * metrics.pageMargin;
   const header = measureScoreHeader(
@@ -85,10 +103,11 @@ function planAtScale(
   const setup = printSetupOf(song, options, plans.length, contentWidth);
   if (!setup) return { ...plan, pages: undefined };
 
-  const heights = plans.map((system) => systemHeights(input, system));
+  const heights = plans.map(heightsOf);
   const share = pageShare(setup.geometry, heights);
   if (share < 1) {
-    return planAtScale(song, { ...options, scale: options.scale * share }, score, lanes, range);
+    const smaller = { ...options, scale: options.scale * share };
+    return planAtScale(song, smaller, inputAtAnySize, lanes, range, heightsOf);
   }
   return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
 }

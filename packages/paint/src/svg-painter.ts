@@ -32,6 +32,8 @@ export class SvgPainter implements Painter {
   /** Outlines that are not yet written, by how they are painted, and the colour that they share. */
   readonly #outlines = new Map<string, string[]>();
   #color = "";
+  /** As they are written: there are few, and every element asks. */
+  readonly #colors = new Map<string, string>();
   #openGroups = 0;
   #clipCount = 0;
 
@@ -162,7 +164,10 @@ export class SvgPainter implements Painter {
   }
 
   #colorOf(style: PaintStyle): string {
-    return escapeAttribute(colorOf(style, this.#theme, this.#palette));
+    const color = colorOf(style, this.#theme, this.#palette);
+    const known = this.#colors.get(color) ?? escapeAttribute(color);
+    this.#colors.set(color, known);
+    return known;
   }
 }
 

@@ -4,7 +4,6 @@ import { placePrefix } from "../bar/signatures.ts";
 import { textWidth } from "../draw.ts";
 import { placeBarNumber } from "../marks/bar-number.ts";
 import type { EngraveMetrics } from "../metrics.ts";
-import type { SystemHeights } from "../pages.ts";
 import { staffBottomOf } from "../staves.ts";
 import type {
   AlignedBar,
@@ -89,15 +88,6 @@ export function alignSystem(
         Array.from({ length: lastBar - firstBar + 3 }, (_, index) => staff[firstBar - 1 + index]),
       ),
     },
-  };
-}
-
-/** The heights that a system can have. */
-export function systemHeights(input: LayoutInput, plan: SystemPlan): SystemHeights {
-  const bars = shownBars(input, plan);
-  return {
-    usual: alignStaves(input, bars).heightSp,
-    least: alignStaves(input, bars, { squeeze: 1, spread: 0 }).heightSp,
   };
 }
 

@@ -6,6 +6,7 @@ import { resolveSystemLinks } from "../links/measure-connections.ts";
 import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } from "../marks/bands.ts";
 import { overhangingBands } from "../marks/text-room.ts";
 import type { EngraveMetrics } from "../metrics.ts";
+import type { SystemHeights } from "../pages.ts";
 import { staffHeight, staffLineGap } from "../staves.ts";
 import type { AlignedStaff, LayoutInput, StaffFit } from "../types/aligned.ts";
 import {
@@ -19,18 +20,49 @@ import type { MeasuredBar } from "../types/measured.ts";
 import { hookReach } from "./brackets.ts";
 import { multiRestNumberBand } from "./multi-rest.ts";
 
-/**
- * Stacks the staves with the bands around them. When they spread, those of one instrument stay closer to each other
- * than to the next.
- */
+/** The staves of a system with the bands around them. */
 export function alignStaves(
   input: LayoutInput,
   bars: readonly number[],
-  { squeeze, spread }: StaffFit = USUAL_FIT,
+  fit: StaffFit,
 ): { readonly staves: readonly AlignedStaff[]; readonly heightSp: number } {
   const { metrics, pxPerSpace } = input;
   const packed = packStaves(input, bars);
-  const hooks = packed.map((_, index) => hookReach(input.brackets, index));
+  const { tops, heightSp } = stackStaves(input, packed, fit);
+  const staves = packed.map(({ trackIndex, above, below }, index): AlignedStaff => {
+    const kind = input.staffKinds[index]!;
+    return {
+      trackIndex,
+      kind,
+      top: tops[index]! * pxPerSpace,
+      lineGap: staffLineGap(kind, metrics) * pxPerSpace,
+      lineCount: input.lineCounts[index]!,
+      bands: scaleBands(above, pxPerSpace),
+      bandsBelow: scaleBands(below, pxPerSpace),
+    };
+  });
+  return { staves, heightSp };
+}
+
+/** The heights that a system can have, in staff spaces. */
+export function systemHeights(input: LayoutInput, bars: readonly number[]): SystemHeights {
+  const packed = packStaves(input, bars);
+  return {
+    usual: stackStaves(input, packed, USUAL_FIT).heightSp,
+    least: stackStaves(input, packed, { squeeze: 1, spread: 0 }).heightSp,
+  };
+}
+
+/**
+ * Stacks packed staves, in staff spaces. When they spread, those of one instrument stay closer to each other than to the
+ * next.
+ */
+function stackStaves(
+  { metrics, brackets, staffKinds, lineCounts }: LayoutInput,
+  packed: readonly PackedStaff[],
+  { squeeze, spread }: StaffFit,
+): { readonly tops: readonly number[]; readonly heightSp: number } {
+  const hooks = packed.map((_, index) => hookReach(brackets, index));
 
   const shares = packed.map(({ trackIndex }, index): number => {
     if (index === 0) return 0;
@@ -55,27 +87,16 @@ export function alignStaves(
   };
 
   let bottom = 0;
-  const staves = packed.map(({ trackIndex, above, below }, index): AlignedStaff => {
-    const kind = input.staffKinds[index]!;
-    const lineCount = input.lineCounts[index]!;
-    const lineGap = staffLineGap(kind, metrics);
+  const tops = packed.map((_, index) => {
     const top = bottom + distanceAbove(index);
-    bottom = top + staffHeight(lineCount, lineGap);
-    return {
-      trackIndex,
-      kind,
-      top: top * pxPerSpace,
-      lineGap: lineGap * pxPerSpace,
-      lineCount,
-      bands: scaleBands(above, pxPerSpace),
-      bandsBelow: scaleBands(below, pxPerSpace),
-    };
+    bottom = top + staffHeight(lineCounts[index]!, staffLineGap(staffKinds[index]!, metrics));
+    return top;
   });
   const last = packed.at(-1);
-  if (!last) return { staves, heightSp: 0 };
+  if (!last) return { tops, heightSp: 0 };
   // A system holds all that is drawn in it.
   return {
-    staves,
+    tops,
     heightSp: bottom + Math.max(last.below.total, hooks.at(-1)!.below, last.signatures.below),
   };
 }
