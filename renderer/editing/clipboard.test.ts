@@ -163,6 +163,14 @@ test.each([
     "h.@1:1 | h.@1:2 | h@1:3 rq\nbass: 3/4 +clef=f4 h. | +clef=f4 rh rq | +clef=f4 rh rq",
     at(2),
   ],
+  [
+    "a triplet begins where all of it has room",
+    "3(e@1:1 e@1:2 e@1:3) h",
+    "h. e e | w",
+    at(0, 2),
+    "h. e e | 3(e@1:1 e@1:2 e@1:3) h rq",
+    at(1, 3),
+  ],
   ["a beat longer than the bar is not lost", "3(w)", "2/4 rh | h", at(0), "2/4 3(w) | h", at(0)],
   [
     "a second voice grows with the first",
@@ -184,6 +192,14 @@ test("whole bars pasted far into a bar that is too long leave none out behind it
   const source = song("h@1:1 h / rh h@2:4");
   const result = pasted(copyOf(source, ...wholeFirstBar(source)), song("w w w q q"), at(0, 4))!;
   expect(Array.from(result.model.tracks[0]!.bars)).not.toContain(undefined);
+});
+
+test("voices stay together behind a copied bar that is too long", () => {
+  const source = song("q q q h / h@5:1 h@5:2 | w@1:1 / w@5:3");
+  const result = pasted(copyOf(source, at(0), at(1)), song("h h | w | w"), at(0, 1));
+  expect(result?.model).toEqual(
+    song("h q q / rh h@5:1 | q h q@1:1~ / h@5:2 rq q@5:3~ | ~h.@1:1 rq / ~h.@5:3 rq"),
+  );
 });
 
 test("a lute has more strings than any guitar", () => {

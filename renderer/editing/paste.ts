@@ -89,7 +89,11 @@ export const pasteBeats =
   };
 
 /** What one voice gets from a copied bar. */
-type CopiedPart = Omit<CopiedBar, "voices"> & { readonly beats: Beats };
+type CopiedPart = Omit<CopiedBar, "voices"> & {
+  readonly beats: Beats;
+  /** That of the longest voice in the bar; missing for the last one. */
+  readonly length?: number | undefined;
+};
 
 type Beats = readonly BeatModel[];
 
@@ -98,8 +102,13 @@ const sumOf = (beats: Beats): number => voiceTotalTicks({ beats });
 /** Whether it can take the place of a bar, and not just as much time as its beats last. */
 const isWhole = ({ ticks }: CopiedPart): boolean => ticks !== undefined;
 
+/** One bar after the other: where a voice is too long, the others wait for it. */
 const inTime = (parts: readonly CopiedPart[]): Beats =>
-  parts.flatMap(({ beats, ticks }) => restsInTime(beats, ticks));
+  parts.flatMap(({ beats, ticks, length = 0 }) => {
+    const played = restsInTime(beats, ticks);
+    const missing = length - sumOf(played);
+    return missing > TICK_TOLERANCE ? [...played, ...restsToFollow(played, missing)] : played;
+  });
 
 /**
  * What goes into which voice. Without one like the cursor's own, the one in which the beats were copied goes there alone.
@@ -112,8 +121,17 @@ function copiedVoices(
   const copied = Array.from({ length: MAX_VOICES }, (_, voice) => voice).filter((voice) =>
     bars.some(({ voices }) => voices[voice]?.length),
   );
+  const lengths = bars
+    .slice(0, -1)
+    .map(({ voices, ticks }) => Math.max(...voices.map((beats) => sumOf(restsInTime(beats, ticks)))));
   const partsOf = (voice: number) =>
-    bars.map(({ voices, ...bar }): CopiedPart => ({ ...bar, beats: voices[voice] ?? [] }));
+    bars.map(
+      ({ voices, ...bar }, index): CopiedPart => ({
+        ...bar,
+        beats: voices[voice] ?? [],
+        length: lengths[index],
+      }),
+    );
   const [first] = copied;
   if (first === undefined) return null;
   if (!copied.includes(cursorVoice)) return new Map([[cursorVoice, partsOf(first)]]);
@@ -237,12 +255,20 @@ function asBar({ beats, ticks, isAnacrusis }: CopiedPart, capacity: number, sign
 
 /** As many of the beats as there is room for, in place of what they cover; and what is left of them. */
 function overwrite(before: Beats, start: number, beats: Beats, room: number, replaced: number): Overwriting {
-  const { head, tail } = fitBeats(beats, room);
+  const { head, tail } = wouldTear(before.slice(0, start), beats, room)
+    ? { head: [], tail: beats }
+    : fitBeats(beats, room);
   // What doesn't even fit a whole bar is too long for any.
   const written = head.length > 0 || start > 0 ? head : beats.slice(0, 1);
   const left = written === head ? tail : beats.slice(1);
   const time = left.length > 0 ? room : Math.max(replaced, sumOf(written));
   return { written, left, ...makeWay(before, start, time, written) };
+}
+
+/** Whether a bar line behind that room would part a tuplet that could begin in the next bar as well. */
+function wouldTear(ahead: Beats, beats: Beats, room: number): boolean {
+  const tuplet = tupletAt({ beats }, 0).map((index) => beats[index]!);
+  return ahead.length > 0 && !isTupletOpen(ahead) && sumOf(tuplet) > room + TICK_TOLERANCE;
 }
 
 interface Overwriting {

@@ -29,6 +29,7 @@ import { setGraceTransition } from "./grace-notes.ts";
 import { stringNoteAtCursor } from "./notes-that-fit.ts";
 import {
   applyToNotes,
+  asSetting,
   type CurveTarget,
   collectPitchTargets,
   collectStringNoteTargets,
@@ -158,9 +159,12 @@ export const setBend =
   (bend: Bend | null): EditCommand =>
   (state) => {
     if (bend && !isBendCurve(bend)) return null;
-    return applyToNotes(state, collectPitchTargets(state), "command.bend", (note) =>
+    const targets = collectPitchTargets(state);
+    const result = applyToNotes(state, targets, "command.bend", (note) =>
       withField(note, "bend", bend && copyOfCurve(bend)),
     );
+    const were = targets.map((note) => note.bend);
+    return asSetting(state, result, "bend", bend, were);
   };
 
 /** What the bend editor edits: the notes that `setBend` would change, or a grace note. Null off string tracks. */

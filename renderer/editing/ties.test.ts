@@ -5,7 +5,6 @@ import {
   collapseTo,
   type EditCommand,
   getBeat,
-  type SongModel,
   updateBeat,
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
@@ -111,18 +110,23 @@ test("without the bent note before it a tied one is struck unbent", () => {
 
 const bendOf = (type: Bend["type"], ...heights: readonly number[]): Bend => ({
   type,
-  points: heights.map((quarterTones, index) => ({ offset: 60 * index, quarterTones })),
+  points: heights.map((quarterTones, index) => ({
+    offset: (60 * index) / (heights.length - 1),
+    quarterTones,
+  })),
 });
 
+/** Bent further for a moment. */
+const further = (height: number) => bendOf("bendRelease", height, 8, height);
+
 test.each([
-  ["another bend", bendOf("bend", 0, 2), bendOf("hold", 2, 2), bendOf("release", 2, 0)],
-  ["a bend and its release", bendOf("bendRelease", 0, 0), undefined, undefined],
-  ["no bend", null, undefined, undefined],
-])("what is tied to a bent note goes on from %s", (_, bend, held, released) => {
-  const notesOf = (song: SongModel) => [1, 2].map((beat) => getBeat(song, at(0, beat))?.notes[0]?.bend);
-  const bends = [bendOf("bend", 0, 4), bendOf("hold", 4, 4), bendOf("release", 4, 0)];
+  ["another bend", bendOf("bend", 0, 2), [bendOf("hold", 2, 2), further(2), bendOf("release", 2, 0)]],
+  ["a bend and its release", bendOf("bendRelease", 0, 0), [undefined, further(0), undefined]],
+  ["no bend", null, [undefined, further(0), undefined]],
+])("what is tied to a bent note goes on from %s, and back", (_, bend, led) => {
+  const bends = [bendOf("bend", 0, 4), bendOf("hold", 4, 4), further(4), bendOf("release", 4, 0)];
   const bent = withFields(
-    song("h@3:5~ ~q~ ~q"),
+    song("q@3:5~ ~q~ ~q~ ~q"),
     Object.fromEntries(
       bends.map((each, beat) => [`tracks[0].bars[0].voices[0].beats[${beat}].notes[0].bend`, each]),
     ),
@@ -130,7 +134,10 @@ test.each([
   store.replaceDocument(bent);
   store.setSelection(cursor(0, 3));
   store.apply(setBend(bend));
-  expect(notesOf(store.getState().model)).toEqual([held, released]);
+  const { model } = store.getState();
+  expect([1, 2, 3].map((beat) => getBeat(model, at(0, beat))?.notes[0]?.bend)).toEqual(led);
+  store.apply(setBend(bends[0]!));
+  expect(store.getState().model).toEqual(bent);
 });
 
 test("of a piano chord those notes are tied that the beat before it has", () => {

@@ -292,10 +292,11 @@ function bentAsLed(
 ): NoteModel {
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   const isOldBend = oldPlace && beatAt(old, oldPlace)?.notes.some(({ bend }) => bend === note.bend);
-  if (!note.tiedToPrevious || !goesOn(note.bend) || !isOldBend) return note;
+  if (!note.tiedToPrevious || !note.bend || !isOldBend) return note;
+  const before = heightBefore(old, oldPlace, note);
   const height = heightBefore(bars, place, note);
-  if (height === heightBefore(old, oldPlace, note)) return note;
-  return withField(note, "bend", height > 0 ? bendFrom(height, note.bend) : null);
+  const wentOn = before > 0 && note.bend.points[0]?.quarterTones === before;
+  return wentOn && height !== before ? withField(note, "bend", bendFrom(height, note.bend)) : note;
 }
 
 /** How high a tied note is bent when it begins, in quarter tones. */
@@ -305,16 +306,19 @@ function heightBefore(bars: readonly BarModel[], place: PlaceInTrack, note: Note
   return "tiedToPrevious" in source.note ? heightBefore(bars, source.place, source.note) : 0;
 }
 
-/** The bend from another height on: a release still ends where it did, unless that is higher. */
-function bendFrom(height: number, { type, points }: Bend): Bend {
-  const [from = 0, to = 0] = [points[0]?.quarterTones, points.at(-1)?.quarterTones];
-  const end = from === to ? height : Math.min(to, height);
-  const heightAt = (old: number) =>
-    end === height ? height : end + ((height - end) * (old - to)) / (from - to);
-  return {
-    type: end === height ? "hold" : type,
-    points: points.map((point) => ({ ...point, quarterTones: heightAt(point.quarterTones) })),
+/**
+ * The bend from another height on. It leads to where it did, but a release no higher and a bend no lower than it begins.
+ * Null when it is none any more.
+ */
+function bendFrom(height: number, { type, points }: Bend): Bend | null {
+  const heightAt = (old: number) => {
+    if (old === points[0]!.quarterTones) return height;
+    if (type === "release") return Math.min(old, height);
+    return type === "bend" ? Math.max(old, height) : old;
   };
+  const led = points.map((point) => ({ ...point, quarterTones: heightAt(point.quarterTones) }));
+  if (led.some(({ quarterTones }) => quarterTones !== height)) return { type, points: led };
+  return height > 0 ? { type: "hold", points: led } : null;
 }
 
 /** Whether a rest came between the note and the one that it goes on with. */
