@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { CALM_MS } from "../controls/index.ts";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { McpApprovalDialog } from "./approval-dialog.tsx";
 import type { ApprovalRequest } from "./approval-store.ts";
@@ -27,12 +28,16 @@ const ask = (request: Partial<ApprovalRequest> = {}) =>
       onExpire={() => answers.push("expired")}
     />,
   );
+/** The user's pauses last as long as the test says, however busy the machine is. */
+const stopTime = () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+};
 const approve = page.getByRole("button", { name: "Approve", exact: true });
 const reject = page.getByRole("button", { name: "Don’t Approve" });
 
 test("what was typed into the score never approves", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  onTestFinished(() => void vi.useRealTimers());
+  stopTime();
   ask();
   await expect.element(reject).toHaveFocus();
   vi.advanceTimersByTime(600);
@@ -51,10 +56,12 @@ test("after a pause the keyboard can approve", async () => {
 });
 
 test("a click beside a question that has just appeared was meant for something else", async () => {
+  stopTime();
   ask({ warning: "This file already exists" });
   await expect.element(page.getByText("This file already exists")).toBeVisible();
   const pressBeside = () => userEvent.click(document.body, { position: { x: 5, y: 5 } });
   await pressBeside();
+  vi.advanceTimersByTime(CALM_MS);
   await expect.element(approve).toBeEnabled();
   expect(answers).toEqual([]);
   await pressBeside();
