@@ -36,7 +36,7 @@ export const welcome = {
   "welcome.recovery.restore": "Restaurar",
   "welcome.recovery.dismiss": "Más tarde (cerrar)",
   "welcome.recovery.newerFile":
-    "El archivo en sí es más reciente: se guardó el {time}. Se queda como está hasta que guardes encima el trabajo anterior.",
+    "El archivo contiene cambios que este trabajo no tiene: se guardó el {time}. Se queda como está hasta que guardes encima el trabajo anterior.",
   "welcome.telemetry.title": "Quavrelle envía datos de uso anónimos",
   "welcome.telemetry.body":
     "Solo cuenta cosas como la frecuencia con que usas una función; nunca tus partituras, nombres de archivo ni títulos de canciones. Puedes desactivarlo en Ajustes › General.",

@@ -31,7 +31,7 @@ export const welcome = {
   "welcome.recovery.restore": "復元",
   "welcome.recovery.dismiss": "後で(閉じる)",
   "welcome.recovery.newerFile":
-    "ファイル自体のほうが新しく、{time} に保存されています。前回の作業を上書き保存するまで、ファイルはそのまま残ります。",
+    "ファイルには、この作業内容にない変更が含まれています({time} に保存)。前回の作業を上書き保存するまで、ファイルはそのまま残ります。",
   "welcome.telemetry.title": "匿名の使用状況を送信します",
   "welcome.telemetry.body":
     "機能を使った回数などの数だけで、譜面の中身・ファイル名・曲名は送りません。設定 › 一般 でいつでも止められます。",

@@ -36,7 +36,7 @@ export const welcome = {
   "welcome.recovery.restore": "Restaurar",
   "welcome.recovery.dismiss": "Mais tarde (fechar)",
   "welcome.recovery.newerFile":
-    "O próprio arquivo é mais recente: foi salvo em {time}. Ele fica como está até você salvar o trabalho anterior por cima.",
+    "O arquivo tem alterações que este trabalho não tem: foi salvo em {time}. Ele fica como está até você salvar o trabalho anterior por cima.",
   "welcome.telemetry.title": "O Quavrelle envia dados de uso anônimos",
   "welcome.telemetry.body":
     "São apenas contagens, como a frequência de uso de um recurso; nunca suas partituras, nomes de arquivo ou títulos de músicas. Você pode desativar em Configurações › Geral.",

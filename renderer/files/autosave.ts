@@ -6,8 +6,8 @@ import { nativeFileText, UnsavableDocumentError } from "./documents.ts";
 import {
   autosaveSettled,
   clearAutosave,
+  fileVersionSavedAt,
   keepForLater,
-  restoredWorkSavedAt,
   writeAutosave,
 } from "./recoveries.ts";
 
@@ -120,7 +120,7 @@ function writeIfDirty(): void {
   const begun = performance.now();
   let bytes: Uint8Array;
   try {
-    const options = { savedAt: restoredWorkSavedAt(), isIndented: false };
+    const options = { savedAt: fileVersionSavedAt(), isIndented: false };
     bytes = new TextEncoder().encode(nativeFileText(song, documentViewStore.snapshot(), options));
   } catch (error) {
     failed(error);

@@ -3,7 +3,7 @@ import type { TrackPresetId } from "@quavrelle/model";
 import { documentKeyForPath, scoreStore } from "../editing/index.ts";
 import { clearError, detailOf, getTranslator, reportFailure, showError } from "../state/index.ts";
 import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
-import { offerEarlierWork } from "./recoveries.ts";
+import { noteFileVersion, offerEarlierWork } from "./recoveries.ts";
 import { newestSave } from "./save.ts";
 import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
 import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
@@ -91,10 +91,11 @@ function showAsItIsNow(document: OpenedDocument, saveBefore: number): void {
 }
 
 function showOpened(document: OpenedDocument): void {
-  const { song, sourcePath, filePath, importWarnings, gpSeed, view } = document;
+  const { song, sourcePath, filePath, importWarnings, gpSeed, view, savedAt } = document;
   // Imports have no file, but their work is found again with what they came from.
   const documentKey = documentKeyForPath(sourcePath);
   showDocument(song, { filePath, importWarnings, gpSeed, view, documentKey });
+  noteFileVersion(savedAt);
   recordUsage({ name: "file.open", props: { kind: /\.gpx?$/i.test(sourcePath) ? "gp" : "quavrelle" } });
   void addRecentFile(sourcePath, song.title);
   void offerEarlierWork(document);

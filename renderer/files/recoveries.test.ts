@@ -6,12 +6,13 @@ import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { windowStore } from "../state/index.ts";
 import { flushAutosave, startAutosave } from "./autosave.ts";
-import { openDocumentFromPath } from "./documents.ts";
+import { nativeFileText, openDocumentFromPath } from "./documents.ts";
 import {
   askToDiscardRecoveries,
   autosaveSettled,
   discardRecoveries,
   listRecoveries,
+  noteFileVersion,
   offerEarlierWork,
   restoreEarlierWork,
   restoreNewestRecovery,
@@ -54,6 +55,7 @@ const open = async (path: string, meanwhile = () => {}) => {
   const document = await openDocumentFromPath(path);
   const documentKey = documentKeyForPath(path);
   scoreStore.replaceDocument(document.song, { filePath: document.filePath, documentKey });
+  noteFileVersion(document.savedAt);
   windowStore.setState({ earlierWork: null });
   const asked = offerEarlierWork(document);
   meanwhile();
@@ -145,6 +147,19 @@ test("work over a file that was saved since says so, and is saved only when the 
   await edit("agreed");
   await saveOpenDocument();
   expect(asks()).toBe(false);
+});
+
+test("a file that somebody else saved while the song was open is not saved over unasked after a crash", async () => {
+  const write = vi.spyOn(globalThis.quavrelle!.file, "write");
+  const theirs = nativeFileText(song("h h"), { scoreViewMode: "multi" }, { savedAt: new Date(500) });
+  bridge.files.set(A, theirs);
+  await edit("ours");
+  await crash();
+  for (const _ of ["Later", "Restore"])
+    expect(await open(A)).toMatchObject({ fileSavedAt: new Date(500).toISOString() });
+  await restoreEarlierWork();
+  await saveOpenDocument();
+  expect(write.mock.lastCall![0].isOlder).toBe(true);
 });
 
 test("a song that stands in its file is not offered again, though the program was killed just behind the save", async () => {

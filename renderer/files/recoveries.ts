@@ -1,6 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { deserializeSong, isSameValue } from "@quavrelle/model";
-import { documentKeyForPath, newDocumentKey, scoreStore } from "../editing/index.ts";
+import { documentKeyForPath, newDocumentKey, type ReplaceOptions, scoreStore } from "../editing/index.ts";
 import {
   getTranslator,
   type NamedRecovery,
@@ -132,22 +132,26 @@ interface RestoredDocument {
   readonly failure?: unknown;
 }
 
-/** Opens the work as `restoreNewestRecovery` does. Its file may be known already. */
-async function restoreOneRecovery(recovery: Recovery, knownPath?: string | null): Promise<RestoredDocument> {
+/** Opens the work as `restoreNewestRecovery` does. What it belongs to may be open. */
+async function restoreOneRecovery(
+  recovery: Recovery,
+  opened?: Pick<ReplaceOptions, "filePath" | "gpSeed">,
+): Promise<RestoredDocument> {
   const { song, repairs, view, savedAt } = await readWork(recovery);
   // It may have been moved to a key of its own while this waited for its turn.
   const { key } = recovery;
-  const filePath = knownPath ?? (await pathsByKey()).get(key) ?? null;
+  const filePath = opened?.filePath ?? (await pathsByKey()).get(key) ?? null;
   // The open document takes it over: from now on it is written and cleared like any autosave.
   recoveries = recoveries.filter((entry) => entry.key !== key);
   scoreStore.replaceDocument(song, {
     dirty: true,
     filePath,
     importWarnings: repairWarnings(repairs),
+    gpSeed: opened?.gpSeed ?? null,
     documentKey: key,
     view,
   });
-  restoredWork = { documentInstance: scoreStore.getState().documentInstance, savedAt };
+  noteFileVersion(savedAt, { isRestored: true });
   return { key, filePath };
 }
 
@@ -228,34 +232,46 @@ export async function offerEarlierWork({ sourcePath, song, savedAt }: OpenedDocu
 /** The answer "Restore" to `offerEarlierWork`. */
 export async function restoreEarlierWork(): Promise<void> {
   const { earlierWork } = windowStore.getState();
-  const { filePath } = scoreStore.getState();
+  const opened = scoreStore.getState();
   keepEarlierWorkForLater();
-  if (earlierWork) await showRestored(() => restoreOneRecovery(earlierWork.recovery, filePath));
+  if (earlierWork) await showRestored(() => restoreOneRecovery(earlierWork.recovery, opened));
 }
 
 export const keepEarlierWorkForLater = (): void => windowStore.setState({ earlierWork: null });
 
-/** The open document when it was restored and not saved since; the time, in milliseconds since 1970, is the work's own. */
-let restoredWork: { readonly documentInstance: number; readonly savedAt: number } | null = null;
+/*
+ * Which version of its file a song grew from. Its autosave says so in place of the time of writing: a file that somebody
+ * has saved since is then told from it after any number of crashes, also when the work went on after that.
+ */
 
-/** When the open document was kept that a crash cut off; undefined when it is none, or was saved since. */
-export function restoredWorkSavedAt(): Date | undefined {
-  if (restoredWork?.documentInstance !== scoreStore.getState().documentInstance) return undefined;
-  return Number.isNaN(restoredWork.savedAt) ? undefined : new Date(restoredWork.savedAt);
+interface FileVersion {
+  readonly documentInstance: number;
+  /** When that version was saved, in milliseconds since 1970; NaN when it doesn't say. */
+  readonly savedAt: number;
+  /** The song was cut off by a crash, and stands in no file yet. */
+  readonly isRestored: boolean;
 }
 
-/** Whether the file was saved after the work that was restored and would now be written over it. */
+let fileVersion: FileVersion | null = null;
+
+/** The open document stands in its file as that was saved then, or was restored and grew from it. */
+export function noteFileVersion(savedAt: number, { isRestored = false } = {}): void {
+  fileVersion = { documentInstance: scoreStore.getState().documentInstance, savedAt, isRestored };
+}
+
+/** When the file was saved that the open document grew from; undefined when there is none. */
+export function fileVersionSavedAt(): Date | undefined {
+  if (fileVersion?.documentInstance !== scoreStore.getState().documentInstance) return undefined;
+  return Number.isNaN(fileVersion.savedAt) ? undefined : new Date(fileVersion.savedAt);
+}
+
+/** Whether the restored song would now be written over a version of its file that it doesn't know. */
 export async function isOlderThanFile(path: string): Promise<boolean> {
-  const keptAt = restoredWorkSavedAt();
-  if (!keptAt) return false;
+  const known = fileVersionSavedAt();
+  if (!known || !fileVersion?.isRestored) return false;
   const file = await openDocumentFromPath(path).catch(() => null);
-  return file !== null && file.savedAt > keptAt.getTime();
+  return file !== null && file.savedAt > known.getTime();
 }
-
-/** The open document stands in its file. */
-export const forgetRestoredWork = (): void => {
-  restoredWork = null;
-};
 
 /*
  * The disk. A key's requests run one after another, whatever becomes of them, and never touch a recovery that still

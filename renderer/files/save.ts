@@ -3,7 +3,7 @@ import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { saveDocument } from "./documents.ts";
-import { autosaveSettled, forgetRestoredWork, isOlderThanFile } from "./recoveries.ts";
+import { autosaveSettled, isOlderThanFile, noteFileVersion } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
@@ -71,7 +71,7 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
-      forgetRestoredWork();
+      noteFileVersion(Date.now());
       // When playback ends meanwhile, what was set during it becomes part of the song, which then is another record.
       scoreStore.markSaved(path, !isSameValue(heardSong(), song));
     }

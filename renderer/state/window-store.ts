@@ -149,7 +149,7 @@ export interface NamedRecovery extends Readonly<Recovery> {
 /** Unsaved work of the open file. */
 interface EarlierWork {
   readonly recovery: Recovery;
-  /** ISO 8601; null unless the file was saved after the work. */
+  /** ISO 8601; null unless somebody has saved the file since the work began. */
   readonly fileSavedAt: string | null;
 }
 
