@@ -52,9 +52,10 @@ export async function paste(): Promise<void> {
   const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : earlier);
   latest = { cursor: selection, landed };
   await landed;
+  if (latest?.landed === landed) latest = null;
 }
 
-/** The last paste that was asked for. */
+/** The last paste that was asked for, until it has landed. */
 let latest: {
   /** Where the cursor stood then, and where pasting has taken it since. */
   cursor: Selection;
