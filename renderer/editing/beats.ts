@@ -40,6 +40,7 @@ import {
   type Whammy,
   withField,
 } from "@quavrelle/model";
+import { atMoment } from "./moments.ts";
 import {
   asDeed,
   asSetting,
@@ -64,9 +65,8 @@ import {
  * A rest before the beat under the cursor, which then stands on it; before a selection, which stays with its beats. As
  * long as that beat if not told, with its dots and tuplet.
  */
-export const insertBeat =
-  (duration?: NoteValue): EditCommand =>
-  ({ model, selection }) => {
+export const insertBeat = (duration?: NoteValue): EditCommand =>
+  atMoment(({ model, selection }) => {
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const place = { ...selection.focus, barIndex, beatIndex };
     const opposite = { at: collapseTo(place), does: "deleteBeat" };
@@ -75,7 +75,7 @@ export const insertBeat =
     if (result === before) return null;
     const isCursor = isCollapsed(selection);
     return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
-  };
+  });
 
 /** The same behind the selected beats, and the cursor goes there. */
 export const insertBeatAfter =

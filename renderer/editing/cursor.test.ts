@@ -56,6 +56,7 @@ type Move = (song: SongModel, selection: Selection) => Selection | null;
 
 const places = song("q q q q / h h | q q h | w\npiano: w | w | h h");
 const inBass = at(0, 1, 0, 1);
+const withinRest = { ...at(1, 0, 0, 1), offset: 960 };
 
 test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["back to the start of the bar", (s, at) => moveToBarBoundary(s, at, -1), at(1, 2), at(1)],
@@ -73,14 +74,9 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["a piano has no strings", (s, at) => moveString(s, at, 1), at(0, 0, 1), null],
   ["to what sounds in the other voice", switchVoice, at(0, 2), inBass],
   ["and back", switchVoice, inBass, at(0, 2)],
-  ["also where the bar has no second one", switchVoice, at(1, 1), { ...at(1, 0, 0, 1), offset: 960 }],
-  ["and back from there", switchVoice, { ...at(1, 0, 0, 1), offset: 960 }, at(1, 1)],
-  [
-    "from within a rest to its start",
-    (s, at) => moveHorizontal(s, at, -1),
-    { ...at(1, 0, 0, 1), offset: 960 },
-    at(1, 0, 0, 1),
-  ],
+  ["also where the bar has no second one", switchVoice, at(1, 1), withinRest],
+  ["and back from there", switchVoice, withinRest, at(1, 1)],
+  ["from within a rest to its start", (s, at) => moveHorizontal(s, at, -1), withinRest, at(1, 0, 0, 1)],
   ["to what sounds in another track", (s, at) => moveToTrack(s, at, 1), at(2), at(2, 0, 1)],
   ["from the second half of a bar", (s, at) => moveToTrack(s, at, 0), at(2, 1, 1), at(2)],
   ["not to the same", (s, at) => moveToTrack(s, at, 0), at(0), null],
@@ -89,6 +85,7 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["a bar on", (s, at) => moveBar(s, at, 1), inBass, at(1, 0, 0, 1)],
   ["to the next bar's start", (s, at) => moveToBarBoundary(s, at, 1), inBass, at(1, 0, 0, 1)],
   ["to the end of the song", (s, at) => moveToSongEdge(s, at, "end"), inBass, at(2, 0, 0, 1)],
+  ["and to that of the bar", (s, at) => moveToBarBoundary(s, at, -1), withinRest, at(1, 0, 0, 1)],
 ])("%s", (_, move, from, to) => {
   expect(move(places, collapseTo(from))).toEqual(to && collapseTo(to));
 });

@@ -17,6 +17,7 @@ import {
   prevBeat,
   type Selection,
   type SongModel,
+  sameAddress,
   toMainBeat,
   withField,
 } from "@quavrelle/model";
@@ -60,7 +61,7 @@ export function moveToBarBoundary(
 ): Selection | null {
   const { anchor, focus } = selection;
   if (extend && direction > 0 && isBefore(anchor, focus)) return extendToBarEnd(song, selection);
-  const isWithinBar = direction < 0 && focus.beatIndex > 0;
+  const isWithinBar = direction < 0 && (focus.beatIndex > 0 || focus.offset !== undefined);
   return moveBar(song, selection, isWithinBar ? 0 : direction, extend);
 }
 
@@ -86,7 +87,7 @@ export function moveToSongEdge(
   const index = edge === "start" ? 0 : Number.POSITIVE_INFINITY;
   const nearest = clampPosition(song, { ...startOf(focus), barIndex: index, beatIndex: index });
   const target = extend ? endOfSelection(song, selection.anchor, nearest) : nearest;
-  const isThere = target.barIndex === focus.barIndex && target.beatIndex === focus.beatIndex;
+  const isThere = sameAddress(target, focus) && !focus.offset;
   return isThere && !extend ? null : moveFocus(selection, target, extend);
 }
 

@@ -3,11 +3,13 @@ import {
   beatStarts,
   type CommandResult,
   type CursorPosition,
+  clampIndex,
   clampPosition,
   collapseTo,
   type EditCommand,
   type EditState,
   isCollapsed,
+  leadingCount,
   type SongModel,
   timeSignatureAt,
   toMainBeat,
@@ -36,10 +38,8 @@ export function atSameTime(
   const time = (startsIn(position)[position.beatIndex] ?? 0) + (position.offset ?? 0) - early;
   const place = { ...toMainBeat(position), trackIndex, barIndex, voiceIndex };
   const starts = startsIn(place);
-  const beatIndex = Math.max(
-    0,
-    starts.findLastIndex((start) => start <= time),
-  );
+  // The last one is where the voice ends.
+  const beatIndex = clampIndex(leadingCount(starts, (start) => start <= time) - 1, starts.length - 1);
   const moment = clampPosition(song, { ...place, beatIndex, offset: time - starts[beatIndex]! });
   return withDividedRest({ model: song, selection: collapseTo(moment) }) ? moment : toMainBeat(moment);
 }
