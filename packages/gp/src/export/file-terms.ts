@@ -40,7 +40,8 @@ export const leftOut = (song: SongModel, written: SongModel): readonly KnownLoss
   song.tracks.flatMap(({ bars, transposition }, trackIndex) => {
     const at = (barIndex: number) => ({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 });
     const emptied = bars.flatMap((bar, barIndex) => {
-      const isEmptied = hasNotes(bar) && !hasNotes(written.tracks[trackIndex]!.bars[barIndex]!);
+      const isEmptied =
+        bar.simileMark && hasNotes(bar) && !hasNotes(written.tracks[trackIndex]!.bars[barIndex]!);
       return isEmptied
         ? [{ code: "export-lost-hiddenNotes", field: HIDDEN_NOTES, location: at(barIndex) }]
         : [];
