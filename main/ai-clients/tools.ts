@@ -120,8 +120,9 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Set fret (string tracks)",
     description:
       "Places a fret number at the position on a string track, replacing any note that is already on that string. " +
-      "Notes that are tied to it change along. String 1 is the highest-sounding string, on the top tablature line. duration applies only when the note is " +
-      "placed on a rest. The beat must already exist. A new empty bar holds a single rest, so write a phrase by " +
+      "Notes that are tied to it change along. String 1 is the highest-sounding string, on the top tablature line. " +
+      "duration applies only when the note is placed on a rest. The beat must already exist. A new empty bar holds a " +
+      "single rest, so write a phrase by " +
       `setting the first note and calling insertBeat for each following beat. ${reflowNote}`,
     input: {
       ...beatAddress,
@@ -239,7 +240,8 @@ export const structureTools: readonly WindowToolEntry[] = [
     title: "Set tuning",
     description:
       "Sets the tuning of a string track as MIDI numbers, lowest string first. Standard is [40,45,50,55,59,64], drop D " +
-      "is [38,45,50,55,59,64]. Notes keep their frets, and so sound at another pitch. When the string count shrinks, outOfRange says what happens to notes that fall outside.",
+      "is [38,45,50,55,59,64]. Notes keep their frets, and so sound at another pitch. When the string count " +
+      "shrinks, outOfRange says what happens to notes that fall outside.",
     input: {
       trackIndex,
       tuning: z
@@ -275,8 +277,9 @@ export const effectTools: readonly WindowToolEntry[] = [
     title: "Set note techniques",
     description:
       "Sets techniques on the note. It is an explicit set, not a toggle, so the same call twice gives the same result. " +
-      "Techniques that you don't pass stay as they are, and null clears one. A tie is set on the second of the two notes, " +
-      "which takes over the pitch of the first; a hammer-on, pull-off or slide is set on the first. On string tracks it targets the one note " +
+      "Techniques that you don't pass stay as they are, and null clears one. A tie is set on the second of the two " +
+      "notes, which takes over the pitch of the first; a hammer-on, pull-off or slide is set on the first. On string " +
+      "tracks it targets the one note " +
       "on the given string; on other tracks (piano, percussion) every note of the beat.",
     input: {
       ...beatAddress,
@@ -390,9 +393,10 @@ export const appTools: readonly WindowToolEntry[] = [
     title: "Replace the whole song",
     description:
       "Replaces the entire song and discards the undo history, so confirm: true is required. A model with validation " +
-      "errors is refused and the errors are returned, and so is one made from an old copy, when others have changed the song since you read song://current. For partial changes the individual tools are safer, and they " +
-      "can be undone. What they cannot do is done here: change the value of a note that is there, take notes away, " +
-      "write dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it. " +
+      "errors is refused and the errors are returned, and so is one made from an old copy, when others have changed " +
+      "the song since you read song://current. For partial changes the individual tools are safer, and they can be " +
+      "undone. What they cannot do is done here: change the value of a note that is there, take notes away, write " +
+      "dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it. " +
       songNames,
     input: {
       song: anyRecord.describe(

@@ -33,7 +33,7 @@ function rememberOpen(client: string, whole: SeenSong["whole"]): void {
 export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole);
 
-/** The client has read a song before. When this window doesn't know of it, that was another one, or one that may have changed. */
+/** The client has read of a song before. If this window doesn't know of it, that may be another one, or have changed since. */
 export function noteEarlierReading(client: string): void {
   if (!seen.has(client)) remember(client, { documentInstance: -1, documentKey: "", whole: null });
 }
