@@ -22,6 +22,16 @@ const soften = (model: SongModel, barIndex: number): SongModel =>
     dynamics: "p",
   }));
 
+/** All its bars once more behind the last. */
+const withCopies = (model: SongModel): SongModel => ({
+  ...model,
+  masterBars: [...model.masterBars, ...model.masterBars.map((bar) => ({ ...bar }))],
+  tracks: model.tracks.map((track) => ({
+    ...track,
+    bars: [...track.bars, ...track.bars.map((bar) => ({ ...bar }))],
+  })),
+});
+
 const sharedBar = duo.tracks[0]!.bars[0]!;
 const withSharedBar: SongModel = {
   ...duo,
@@ -69,6 +79,7 @@ test("engraving with the last session gives the same document as engraving afres
     duo,
     setFret(duo, 3, 12),
     soften(duo, 20),
+    withCopies(soften(duo, 20)),
     renamed,
     { ...renamed, bracketExtendMode: "noBrackets" } as const,
     {

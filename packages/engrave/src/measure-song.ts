@@ -20,7 +20,7 @@ export function measureSong(
 ): MeasuredSong {
   let measuredBars = 0;
   let reusedBars = 0;
-  const measure = measureAlike(options.metrics);
+  const alike = new AlikeBars(options.metrics);
 
   const lanes = staves.map((staff): StaffLane => {
     const { track, trackIndex, kind } = staff;
@@ -38,6 +38,7 @@ export function measureSong(
     const bars: BarModel[] = [];
     const contextKeys: string[] = [];
     const measurements: MeasuredBar[] = [];
+    let newBars = 0;
     for (let index = 0; index < masterBars.length; index += 1) {
       const bar = track.bars[index] ?? MISSING_BAR;
       const context = contextAt(source, index);
@@ -46,10 +47,12 @@ export function measureSong(
         likely?.bars[index] === bar && likely.contextKeys[index] === contextKey
           ? likely.measurements[index]
           : findMeasurement(store, bar, kind, contextKey);
-      const measurement = known ?? measure(bar, context, contextKey);
+      if (!known && newBars === MANY_NEW && likely) alike.takeIn(likely);
+      const measurement = known ?? alike.measure(bar, context, contextKey);
       if (known) {
         reusedBars += 1;
       } else {
+        newBars += 1;
         measuredBars += 1;
         keep(store, bar, { kind, contextKey, measurement });
       }
@@ -81,17 +84,33 @@ interface MeasuredSong {
  * Measures bars, and those that hold the same in the same surroundings only once: most songs repeat themselves. Each bar
  * still gets a record of its own, by which it is known later.
  */
-function measureAlike(metrics: EngraveMetrics) {
-  const measured = new Map<string, MeasuredBar>();
-  return (bar: BarModel, context: StaffBarContext, contextKey: string): MeasuredBar => {
+class AlikeBars {
+  readonly #metrics: EngraveMetrics;
+  readonly #measured = new Map<string, MeasuredBar>();
+
+  constructor(metrics: EngraveMetrics) {
+    this.#metrics = metrics;
+  }
+
+  measure(bar: BarModel, context: StaffBarContext, contextKey: string): MeasuredBar {
     const key = contextKey + JSON.stringify(bar);
-    const alike = measured.get(key);
+    const alike = this.#measured.get(key);
     if (alike) return { ...alike };
-    const measurement = measureBar(bar, context, metrics);
-    measured.set(key, measurement);
+    const measurement = measureBar(bar, context, this.#metrics);
+    this.#measured.set(key, measurement);
     return measurement;
-  };
+  }
+
+  /** Knows the bars of an earlier lane, too. */
+  takeIn({ bars, contextKeys, measurements }: StaffLane): void {
+    for (const [index, bar] of bars.entries()) {
+      this.#measured.set(contextKeys[index] + JSON.stringify(bar), measurements[index]!);
+    }
+  }
 }
+
+/** Where so many bars of a staff are new, as after a paste, most are copies of others. */
+const MANY_NEW = 16;
 
 /** Stands in for the bars that a track lacks. */
 const MISSING_BAR: BarModel = Object.freeze({ voices: [] });
