@@ -4,6 +4,7 @@ import { updateBeat } from "./edit/update.ts";
 import {
   beatsInRange,
   clampPosition,
+  clampSelection,
   collapseTo,
   editableHitString,
   endOfSelection,
@@ -62,6 +63,14 @@ test.each([
 ])("a selection keeps its voice when it is drawn to %s", (_, anchor, place, end) =>
   expect(endOfSelection(graced, { ...anchor, voiceIndex: 1 }, place)).toEqual(end),
 );
+
+test("a selection from a bar without its voice begins with the next beat of that", () => {
+  const inBass = (barIndex: number, beatIndex = 0) => at(barIndex, beatIndex, 0, 1);
+  const drawn = (anchor: CursorPosition, focus: CursorPosition) => clampSelection(plain, { anchor, focus });
+  expect(drawn(inBass(1), inBass(2, 1)).anchor).toEqual(inBass(2));
+  expect(drawn(inBass(1), inBass(0, 2)).anchor).toEqual(inBass(0, 3));
+  expect(drawn(inBass(1), inBass(1)).anchor).toEqual(inBass(1));
+});
 
 test("a selection across tracks or voices is its focus alone", () => {
   for (const anchor of [at(0, 0, 1), at(0, 0, 0, 1)]) {

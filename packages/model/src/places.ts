@@ -201,11 +201,17 @@ export function beatsInRange(song: SongModel, selection: Selection): readonly Be
   return addresses;
 }
 
-/** The selection moved to the nearest places that the song has. */
-export const clampSelection = (song: SongModel, selection: Selection): Selection => ({
-  anchor: clampPosition(song, selection.anchor),
-  focus: clampPosition(song, selection.focus),
-});
+/**
+ * The selection moved to the nearest places that the song has. From a bar that lacks its voice, a range begins with the next
+ * beat towards the focus.
+ */
+export function clampSelection(song: SongModel, selection: Selection): Selection {
+  const anchor = clampPosition(song, selection.anchor);
+  const focus = clampPosition(song, selection.focus);
+  if (anchor.voiceIndex === 0 || getBeat(song, anchor) || !getBeat(song, focus)) return { anchor, focus };
+  const next = (isBefore(anchor, focus) ? nextBeat : prevBeat)(song, toMainBeat(anchor));
+  return { anchor: next ?? focus, focus };
+}
 
 /** Where the cursor stands in a song just opened. */
 export const initialSelection = (song: SongModel): Selection =>
