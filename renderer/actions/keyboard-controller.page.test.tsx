@@ -7,8 +7,10 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { page, userEvent } from "vitest/browser";
 import { scoreStore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
+import { MENU_COMMANDS, runAction } from "./actions.ts";
 import { KeyboardController } from "./keyboard.tsx";
 
+/** Hears of what is no edit. */
 const onAppAction = vi.fn<(id: MenuActionId) => unknown>();
 const onMenuKey = vi.fn();
 const onClick = vi.fn();
@@ -21,7 +23,7 @@ const mount = (isDialogOpen: boolean) =>
       <>
         <KeyboardController
           isDialogOpen={isDialogOpen}
-          onAppAction={onAppAction}
+          onAppAction={(id) => (MENU_COMMANDS[id] ? runAction(id) : onAppAction(id))}
           onMenuKey={onMenuKey}
           onFretBufferChange={onFretBufferChange}
         />
@@ -56,6 +58,7 @@ beforeEach(async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
   root = createRoot(document.body.appendChild(document.createElement("div")));
   scoreStore.replaceDocument(song("q@1:7 q@1:7 h@1:7"));
+  windowStore.setState({ isStartScreen: false });
   await mount(false);
 });
 

@@ -14,7 +14,7 @@ import {
 } from "../controls/index.ts";
 import { enterFret, scoreStore, stringNoteAtCursor } from "../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
-import { isOnStrings, MENU_COMMANDS, runAction } from "./actions.ts";
+import { isOnStrings, runAction } from "./actions.ts";
 import { chooseBottomPanelTab } from "./bottom-panel-state.ts";
 import { type KeyAction, type ResolvedBinding, resolveBinding } from "./keymap.ts";
 
@@ -40,7 +40,7 @@ function openMenuAtCursor(): void {
 interface KeyboardControllerProps {
   /** Any dialog or other overlay that keys belong to. */
   readonly isDialogOpen: boolean;
-  /** Everything that is neither a move nor an edit. May give a promise of when it is done. */
+  /** Everything but moves and frets. May give a promise of when it is done. */
   readonly onAppAction: (id: MenuActionId) => unknown;
   /** The menu key, or Shift+F10. */
   readonly onMenuKey: () => void;
@@ -199,7 +199,6 @@ function run({ binding, extend }: ResolvedBinding, onAppAction: (id: MenuActionI
   const { isPlaying } = playbackStore.getState();
   if (action.kind === "nav") return moveCursor(action, extend, isPlaying);
   if (!isActionAllowed(action.id, { isPlaying })) return undefined;
-  if (action.kind === "command") return scoreStore.apply(MENU_COMMANDS[action.id]!());
   const done = onAppAction(action.id);
   return action.id.startsWith("edit.") ? done : undefined;
 }

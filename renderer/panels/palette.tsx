@@ -122,14 +122,14 @@ const Toggle = ({ tool, state }: { tool: ToggleTool; state: PaletteState }) => (
 
 const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: boolean }) => {
   const { t } = useT();
-  const { action, label, command, icon } = props.tool;
+  const { action, label, run, icon } = props.tool;
   return (
     <ToolButton
       label={t(label)}
       action={action}
       pressed={props.isOn}
       disabled={props.isDisabled}
-      onClick={() => scoreStore.apply(command())}
+      onClick={run}
     >
       {icon}
     </ToolButton>

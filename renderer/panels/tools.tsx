@@ -12,7 +12,7 @@ import {
   type Vibrato,
 } from "@quavrelle/model";
 import type { ReactNode } from "react";
-import { type ActionContext, isActionAvailable, isActionOn, MENU_COMMANDS } from "../actions/index.ts";
+import { type ActionContext, isActionAvailable, isActionOn, runAction } from "../actions/index.ts";
 import {
   IconAccent,
   IconDead,
@@ -34,6 +34,7 @@ import {
   IconWideVibrato,
 } from "../controls/index.ts";
 import {
+  scoreStore,
   selectionNoteTargets,
   setAccent,
   setHarmonic,
@@ -45,7 +46,8 @@ import {
 
 /** A technique that notes have or lack. */
 export interface ToggleTool extends Tool {
-  readonly command: () => EditCommand;
+  /** What a click does. */
+  readonly run: () => unknown;
 }
 
 /** A technique of several kinds. The button gives the usual one, its menu all of them. */
@@ -197,7 +199,7 @@ export const trill: ToggleTool = {
   isOn: ({ notes: [note, another] }) => !another && note?.trill !== undefined,
   label: "panel.palette.trill",
   icon: <IconTrill />,
-  command: toggleTrill,
+  run: () => scoreStore.apply(toggleTrill()),
 };
 
 export const ornament = kindTool<Ornament>({
@@ -217,7 +219,7 @@ export const ornament = kindTool<Ornament>({
 
 /** Does what the action does. */
 function ofAction(action: MenuActionId) {
-  return { ...shownAs(action), command: MENU_COMMANDS[action]! };
+  return { ...shownAs(action), run: () => runAction(action) };
 }
 
 /** On whenever the menu shows the action as checked, at rest whenever the menu does, and called by its keys. */
