@@ -3,7 +3,6 @@ export {
   askToDeleteTrack,
   isActionAvailable,
   isActionOn,
-  MENU_COMMANDS,
   runAction,
 } from "./actions.ts";
 export { chooseBottomPanelTab, closeBottomPanel, useBottomPanelState } from "./bottom-panel-state.ts";
