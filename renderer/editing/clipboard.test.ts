@@ -127,6 +127,14 @@ test.each([
   ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
   [
+    "also one that lasts as long as a rest",
+    "6(s@1:1 s s)",
+    "q h.",
+    at(0),
+    "6(s@1:1 s s rs rs rs) h.",
+    at(0, 2),
+  ],
+  [
     "wherever in another one it lands",
     "3(e@1:1 e e)",
     "3(e e e) q h",

@@ -199,7 +199,7 @@ export function restsToFollow(
   there?: Tuplet,
 ): readonly BeatModel[] {
   const rests = restsLasting(ticks, there);
-  if (rests) return rests;
+  if (rests && !isTupletOpen(beats)) return rests;
   const { idAt, fullIds } = groupVoiceTuplets({ beats });
   const begun = beats.slice(0, 1 + idAt.findLastIndex((id) => id !== undefined && !fullIds.has(id)));
   const lacking = restsToComplete(begun);
