@@ -33,8 +33,8 @@ export interface FileWriteRequest {
   bytes: Uint8Array;
   /** A name of its own for a write that can be cancelled. */
   job?: string;
-  /** What stands there is newer than this: the user is asked before it goes. */
-  isOlder?: boolean;
+  /** It grew from another version than stands there: the user is asked before that goes. */
+  isOutdated?: boolean;
 }
 
 export interface FileExportRequest {

@@ -17,7 +17,7 @@ export const desktop = {
   unfitName: "A file can’t have this name here. Leave out characters such as : ? *",
   replaceTitle: "“{name}” already exists. Replace it?",
   changedTitle: "“{name}” has changed since you opened it. Replace it?",
-  newerTitle: "“{name}” has changes that the restored work lacks. Replace it?",
+  outdatedTitle: "“{name}” has changed since the restored work began. Replace it?",
   replaceDetail: "Its present content will be lost.",
   replace: "Replace",
   lostTitle: "The folder of “{name}” has gone.",

@@ -33,8 +33,8 @@ export const welcome = {
   "welcome.recovery.discardMessage": "These unsaved changes will be deleted.",
   "welcome.recovery.restore": "Restore",
   "welcome.recovery.dismiss": "Later (close)",
-  "welcome.recovery.newerFile":
-    "The file has changes that this work lacks: it was saved on {time}. It stays as it is until you save the earlier work over it.",
+  "welcome.recovery.changedFile":
+    "The file has changed since this work began: it was saved on {time}. It stays as it is until you save the earlier work over it.",
   "welcome.telemetry.title": "Quavrelle sends anonymous usage data",
   "welcome.telemetry.body":
     "Only counts, such as how often you use a feature; never your scores, file names or song titles. You can turn this off in Settings › General.",

@@ -15,7 +15,7 @@ export const desktop = {
   unfitName: "Aquí un archivo no puede llamarse así. No uses caracteres como : ? *",
   replaceTitle: "“{name}” ya existe. ¿Quieres reemplazarlo?",
   changedTitle: "“{name}” ha cambiado desde que lo abriste. ¿Quieres reemplazarlo?",
-  newerTitle: "“{name}” contiene cambios que el trabajo restaurado no tiene. ¿Quieres reemplazarlo?",
+  outdatedTitle: "“{name}” ha cambiado desde que empezaste el trabajo restaurado. ¿Quieres reemplazarlo?",
   replaceDetail: "Se perderá su contenido actual.",
   replace: "Reemplazar",
   lostTitle: "La carpeta de “{name}” ya no está.",

@@ -35,8 +35,8 @@ export const welcome = {
   "welcome.recovery.discardMessage": "Se eliminarán estos cambios sin guardar.",
   "welcome.recovery.restore": "Restaurar",
   "welcome.recovery.dismiss": "Más tarde (cerrar)",
-  "welcome.recovery.newerFile":
-    "El archivo contiene cambios que este trabajo no tiene: se guardó el {time}. Se queda como está hasta que guardes encima el trabajo anterior.",
+  "welcome.recovery.changedFile":
+    "El archivo ha cambiado desde que empezaste este trabajo: se guardó el {time}. Se queda como está hasta que guardes encima el trabajo anterior.",
   "welcome.telemetry.title": "Quavrelle envía datos de uso anónimos",
   "welcome.telemetry.body":
     "Solo cuenta cosas como la frecuencia con que usas una función; nunca tus partituras, nombres de archivo ni títulos de canciones. Puedes desactivarlo en Ajustes › General.",

@@ -15,7 +15,7 @@ export const desktop = {
   unfitName: "ここでは、この名前をファイルに付けられません。: ? * などの文字は使えません。",
   replaceTitle: "「{name}」はすでにあります。置き換えますか?",
   changedTitle: "「{name}」は、開いたあとに変更されています。置き換えますか?",
-  newerTitle: "「{name}」には、復元した作業内容にない変更が含まれています。置き換えますか?",
+  outdatedTitle: "「{name}」は、復元した作業を始めたあとに変更されています。置き換えますか?",
   replaceDetail: "現在の内容は失われます。",
   replace: "置き換える",
   lostTitle: "「{name}」のフォルダが見つかりません。",

@@ -30,8 +30,8 @@ export const welcome = {
   "welcome.recovery.discardMessage": "次の未保存の変更が削除されます。",
   "welcome.recovery.restore": "復元",
   "welcome.recovery.dismiss": "後で(閉じる)",
-  "welcome.recovery.newerFile":
-    "ファイルには、この作業内容にない変更が含まれています({time} に保存)。前回の作業を上書き保存するまで、ファイルはそのまま残ります。",
+  "welcome.recovery.changedFile":
+    "この作業を始めたあとに、ファイルが変更されています({time} に保存)。前回の作業を上書き保存するまで、ファイルはそのまま残ります。",
   "welcome.telemetry.title": "匿名の使用状況を送信します",
   "welcome.telemetry.body":
     "機能を使った回数などの数だけで、譜面の中身・ファイル名・曲名は送りません。設定 › 一般 でいつでも止められます。",

@@ -15,7 +15,7 @@ export const desktop = {
   unfitName: "Aqui um arquivo não pode ter este nome. Não use caracteres como : ? *",
   replaceTitle: "“{name}” já existe. Deseja substituir?",
   changedTitle: "“{name}” mudou desde que você abriu o arquivo. Deseja substituir?",
-  newerTitle: "“{name}” tem alterações que o trabalho restaurado não tem. Deseja substituir?",
+  outdatedTitle: "“{name}” mudou desde que você começou o trabalho restaurado. Deseja substituir?",
   replaceDetail: "O conteúdo atual será perdido.",
   replace: "Substituir",
   lostTitle: "A pasta de “{name}” não está mais lá.",

@@ -35,8 +35,8 @@ export const welcome = {
   "welcome.recovery.discardMessage": "Estas alterações não salvas serão excluídas.",
   "welcome.recovery.restore": "Restaurar",
   "welcome.recovery.dismiss": "Mais tarde (fechar)",
-  "welcome.recovery.newerFile":
-    "O arquivo tem alterações que este trabalho não tem: foi salvo em {time}. Ele fica como está até você salvar o trabalho anterior por cima.",
+  "welcome.recovery.changedFile":
+    "O arquivo mudou desde que você começou este trabalho: foi salvo em {time}. Ele fica como está até você salvar o trabalho anterior por cima.",
   "welcome.telemetry.title": "O Quavrelle envia dados de uso anônimos",
   "welcome.telemetry.body":
     "São apenas contagens, como a frequência de uso de um recurso; nunca suas partituras, nomes de arquivo ou títulos de músicas. Você pode desativar em Configurações › Geral.",

@@ -15,7 +15,7 @@ export const desktop = {
   unfitName: "此处的文件不能使用此名称。请勿使用 : ? * 等字符。",
   replaceTitle: "“{name}”已存在。要替换吗?",
   changedTitle: "“{name}”在你打开之后已被更改。要替换吗?",
-  newerTitle: "“{name}”包含恢复的内容中没有的更改。要替换吗?",
+  outdatedTitle: "“{name}”在恢复的工作开始之后已被更改。要替换吗?",
   replaceDetail: "现有内容将会丢失。",
   replace: "替换",
   lostTitle: "“{name}”所在的文件夹已不存在。",

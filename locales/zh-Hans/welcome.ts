@@ -30,8 +30,8 @@ export const welcome = {
   "welcome.recovery.discardMessage": "以下未保存的更改将被删除。",
   "welcome.recovery.restore": "恢复",
   "welcome.recovery.dismiss": "稍后(关闭)",
-  "welcome.recovery.newerFile":
-    "文件包含这份工作中没有的更改,保存于 {time}。在你用上次的工作覆盖保存之前,文件保持不变。",
+  "welcome.recovery.changedFile":
+    "开始这份工作之后,文件已被更改,保存于 {time}。在你用上次的工作覆盖保存之前,文件保持不变。",
   "welcome.telemetry.title": "Quavrelle 会发送匿名使用数据",
   "welcome.telemetry.body":
     "只发送功能使用次数之类的计数，绝不发送乐谱内容、文件名或曲名。可以随时在 设置 › 通用 中关闭发送。",

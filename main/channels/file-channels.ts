@@ -46,9 +46,9 @@ export const registerFileChannels = ({
     });
     return answer === 0;
   };
-  const mayReplace = (path: string, isNewer: boolean) => {
-    const { changedTitle, newerTitle, replaceDetail, replace } = mainTexts();
-    return confirm(path, isNewer ? newerTitle : changedTitle, replaceDetail, replace, 1);
+  const mayReplace = (path: string, isOutdated: boolean) => {
+    const { changedTitle, outdatedTitle, replaceDetail, replace } = mainTexts();
+    return confirm(path, isOutdated ? outdatedTitle : changedTitle, replaceDetail, replace, 1);
   };
   /** Another place for a file whose own has gone; null when the user wants none. */
   const askNewPlace = async (path: string, window: ShellWindow) => {
@@ -99,7 +99,7 @@ export const registerFileChannels = ({
   channels.listen(ipcChannels.fileCancelWrite, (name) => jobOf(name).abort());
 
   const writeWhereItBelongs = async (
-    { path: asked, bytes, isOlder = false }: FileWriteRequest,
+    { path: asked, bytes, isOutdated = false }: FileWriteRequest,
     window: ShellWindow,
     signal?: AbortSignal,
   ) => {
@@ -108,9 +108,8 @@ export const registerFileChannels = ({
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
-        const isNewer = isOlder && (await exists(path));
-        const asks = !isLost && (isNewer || (await documents.isOther(path)));
-        if (asks && !(await mayReplace(path, isNewer))) return null;
+        const isChanged = (isOutdated && (await exists(path))) || (await documents.isOther(path));
+        if (isChanged && !isLost && !(await mayReplace(path, isOutdated))) return null;
         await documents.write(path, bytes, signal);
         return { path };
       }),

@@ -163,7 +163,7 @@ function EarlierWorkQuestion() {
       onCancel={keepEarlierWorkForLater}
     >
       {fileSavedAt && (
-        <p className="hint">{t("welcome.recovery.newerFile", { time: formatTime(fileSavedAt) })}</p>
+        <p className="hint">{t("welcome.recovery.changedFile", { time: formatTime(fileSavedAt) })}</p>
       )}
     </ConfirmDialog>
   );

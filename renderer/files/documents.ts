@@ -110,17 +110,18 @@ export const repairWarnings = (repairs: readonly Repair[]): readonly ConversionW
 
 /**
  * Writes the song to the path, or where the user chooses when there is none or its folder has gone. Gives the path, or
- * null when the user cancels. They are asked before a song that `isOlder` than the file takes its place. To save the open document use `saveOpenDocument`, which keeps the store in line.
+ * null when the user cancels. They are asked before a song that `isOutdated`, as it grew from another version of the file,
+ * takes that one's place. To save the open document use `saveOpenDocument`, which keeps the store in line.
  */
 export async function saveDocument(
   song: SongModel,
   path: string | null,
   view: DocumentView,
-  { isOlder = false } = {},
+  { savedAt = new Date(), isOutdated = false } = {},
 ): Promise<string | null> {
-  const bytes = new TextEncoder().encode(nativeFileText(song, view));
+  const bytes = new TextEncoder().encode(nativeFileText(song, view, { savedAt }));
   const { dialog, file } = getIpcClient();
-  if (path !== null) return (await file.write({ path, bytes, isOlder }))?.path ?? null;
+  if (path !== null) return (await file.write({ path, bytes, isOutdated }))?.path ?? null;
   const saved = await dialog.saveFile({
     defaultName: suggestFileName(song.title),
     filters: [quavrelleFilter()],

@@ -121,7 +121,7 @@ test("work that a crash left is offered over its own file only, as long as that 
 
 test("work over a file that was saved since says so, and is saved only when the user agrees", async () => {
   const write = vi.spyOn(globalThis.quavrelle!.file, "write");
-  const asks = () => write.mock.lastCall![0].isOlder;
+  const asks = () => write.mock.lastCall![0].isOutdated;
   await edit("older");
   const older = new Map(bridge.autosaves);
   await edit("newer");
@@ -149,17 +149,20 @@ test("work over a file that was saved since says so, and is saved only when the 
   expect(asks()).toBe(false);
 });
 
-test("a file that somebody else saved while the song was open is not saved over unasked after a crash", async () => {
+test.each([
+  ["a version that somebody else saved while the song was open", 500],
+  ["an older copy", -500],
+])("%s is not written over unasked after a crash", async (_, time) => {
   const write = vi.spyOn(globalThis.quavrelle!.file, "write");
-  const theirs = nativeFileText(song("h h"), { scoreViewMode: "multi" }, { savedAt: new Date(500) });
-  bridge.files.set(A, theirs);
+  const savedAt = new Date(time);
   await edit("ours");
+  bridge.files.set(A, nativeFileText(song("h h"), { scoreViewMode: "multi" }, { savedAt }));
   await crash();
   for (const _ of ["Later", "Restore"])
-    expect(await open(A)).toMatchObject({ fileSavedAt: new Date(500).toISOString() });
+    expect(await open(A)).toMatchObject({ fileSavedAt: savedAt.toISOString() });
   await restoreEarlierWork();
   await saveOpenDocument();
-  expect(write.mock.lastCall![0].isOlder).toBe(true);
+  expect(write.mock.lastCall![0].isOutdated).toBe(true);
 });
 
 test("a song that stands in its file is not offered again, though the program was killed just behind the save", async () => {

@@ -225,7 +225,7 @@ export async function offerEarlierWork({ sourcePath, song, savedAt }: OpenedDocu
   if (work && isSameValue(work.song, song)) return clearRecovery(recovery);
   const { dirty, documentInstance: current } = scoreStore.getState();
   if (dirty || current !== documentInstance) return;
-  const fileSavedAt = work && savedAt > work.savedAt ? new Date(savedAt).toISOString() : null;
+  const fileSavedAt = work && isOtherVersion(savedAt, work.savedAt) ? new Date(savedAt).toISOString() : null;
   windowStore.setState({ earlierWork: { recovery, fileSavedAt } });
 }
 
@@ -265,13 +265,17 @@ export function fileVersionSavedAt(): Date | undefined {
   return Number.isNaN(fileVersion.savedAt) ? undefined : new Date(fileVersion.savedAt);
 }
 
-/** Whether the restored song would now be written over a version of its file that it doesn't know. */
-export async function isOlderThanFile(path: string): Promise<boolean> {
+/** Whether the open document was restored, and its file is not the version that it grew from. */
+export async function hasFileChanged(path: string): Promise<boolean> {
   const known = fileVersionSavedAt();
   if (!known || !fileVersion?.isRestored) return false;
   const file = await openDocumentFromPath(path).catch(() => null);
-  return file !== null && file.savedAt > known.getTime();
+  return file !== null && isOtherVersion(file.savedAt, known.getTime());
 }
+
+/** A file that doesn't say when it was saved may be any. */
+const isOtherVersion = (savedAt: number, known: number): boolean =>
+  !Number.isNaN(savedAt) && !Number.isNaN(known) && savedAt !== known;
 
 /*
  * The disk. A key's requests run one after another, whatever becomes of them, and never touch a recovery that still

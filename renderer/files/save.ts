@@ -3,7 +3,7 @@ import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { saveDocument } from "./documents.ts";
-import { autosaveSettled, isOlderThanFile, noteFileVersion } from "./recoveries.ts";
+import { autosaveSettled, hasFileChanged, noteFileVersion } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
@@ -63,15 +63,17 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     const song = heardSong();
     if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
     const knownPath = saveAs ? null : filePath;
-    const isOlder = knownPath !== null && (await isOlderThanFile(knownPath));
-    const path = await saveDocument(song, knownPath, documentViewStore.snapshot(), { isOlder });
+    const isOutdated = knownPath !== null && (await hasFileChanged(knownPath));
+    const savedAt = new Date();
+    const view = documentViewStore.snapshot();
+    const path = await saveDocument(song, knownPath, view, { savedAt, isOutdated });
     if (path === null) {
       lastDismissed = saveCount;
       return null;
     }
     if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
       newestDone = number;
-      noteFileVersion(Date.now());
+      noteFileVersion(savedAt.getTime());
       // When playback ends meanwhile, what was set during it becomes part of the song, which then is another record.
       scoreStore.markSaved(path, !isSameValue(heardSong(), song));
     }

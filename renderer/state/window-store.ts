@@ -149,7 +149,7 @@ export interface NamedRecovery extends Readonly<Recovery> {
 /** Unsaved work of the open file. */
 interface EarlierWork {
   readonly recovery: Recovery;
-  /** ISO 8601; null unless somebody has saved the file since the work began. */
+  /** ISO 8601; null while the file is the version that the work grew from. */
   readonly fileSavedAt: string | null;
 }
 
