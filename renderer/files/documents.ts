@@ -80,6 +80,12 @@ async function readGuitarPro(bytes: Uint8Array) {
   }
 }
 
+/** Whether the .gp file has this song, perhaps in another state. */
+export async function isInGpFile(song: SongModel, bytes: Uint8Array): Promise<boolean> {
+  const { isVersionOf, readGpArchive } = await loadGuitarPro();
+  return isVersionOf(await readGpArchive(bytes), song);
+}
+
 /** The reader and writer of Guitar Pro files. They come with the first such file, not with the window. */
 const loadGuitarPro = () => import("@quavrelle/gp");
 

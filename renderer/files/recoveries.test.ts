@@ -53,8 +53,8 @@ const edit = async (title: string) => {
 /** Opens the file as it is now, and asks about what was left of it. */
 const open = async (path: string, meanwhile = () => {}) => {
   const document = await openDocumentFromPath(path);
-  const documentKey = documentKeyForPath(path);
-  scoreStore.replaceDocument(document.song, { filePath: document.filePath, documentKey });
+  const { filePath, gpSeed } = document;
+  scoreStore.replaceDocument(document.song, { filePath, gpSeed, documentKey: documentKeyForPath(path) });
   noteFileVersion(document.savedAt);
   windowStore.setState({ earlierWork: null });
   const asked = offerEarlierWork(document);
@@ -184,7 +184,8 @@ test("work on an imported file is offered when that is opened again, and has no 
   await crash();
   expect(await open("/band.gp")).toMatchObject({ fileSavedAt: null });
   await restoreEarlierWork();
-  expect(scoreStore.getState()).toMatchObject({ filePath: null, model: { title: "band with a solo" } });
+  const { filePath, gpSeed, model } = scoreStore.getState();
+  expect([filePath, model.title, gpSeed?.length]).toEqual([null, "band with a solo", bytes.length]);
   await crash();
   expect(await restoreNewestRecovery()).toMatchObject({ filePath: null });
 });

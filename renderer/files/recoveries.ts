@@ -8,7 +8,13 @@ import {
   reportFailure,
   windowStore,
 } from "../state/index.ts";
-import { isNativePath, type OpenedDocument, openDocumentFromPath, repairWarnings } from "./documents.ts";
+import {
+  isInGpFile,
+  isNativePath,
+  type OpenedDocument,
+  openDocumentFromPath,
+  repairWarnings,
+} from "./documents.ts";
 
 /*
  * How unsaved work is found again that a crash left behind, and the requests to the disk for it and for the autosave.
@@ -138,6 +144,8 @@ async function restoreOneRecovery(
   opened?: Pick<ReplaceOptions, "filePath" | "gpSeed">,
 ): Promise<RestoredDocument> {
   const { song, repairs, view, savedAt } = await readWork(recovery);
+  const seed = opened?.gpSeed;
+  const gpSeed = seed && (await isInGpFile(song, seed)) ? seed : null;
   // It may have been moved to a key of its own while this waited for its turn.
   const { key } = recovery;
   const filePath = opened?.filePath ?? (await pathsByKey()).get(key) ?? null;
@@ -147,7 +155,7 @@ async function restoreOneRecovery(
     dirty: true,
     filePath,
     importWarnings: repairWarnings(repairs),
-    gpSeed: opened?.gpSeed ?? null,
+    gpSeed,
     documentKey: key,
     view,
   });
