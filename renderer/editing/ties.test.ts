@@ -95,25 +95,27 @@ test("a note tied to its bent grace note stays with it, whichever of them gets a
   expect(edit({}, removeGrace())?.notes).toEqual([{ string: 3, fret: 9 }]);
 });
 
-test("without the bent note before it a tied one is struck unbent", () => {
-  const bent = withFields(song("h@1:7~ ~h@1:7"), {
-    "tracks[0].bars[0].voices[0].beats[1].notes[0].bend": {
-      type: "hold",
-      points: [{ offset: 0, quarterTones: 4 }],
-    },
-  });
-  store.replaceDocument(bent);
-  store.setSelection(cursor(0));
-  store.apply(deleteNote());
-  expect(store.getState().model).toEqual(song("rh h@1:7"));
-});
-
 const bendOf = (type: Bend["type"], ...heights: readonly number[]): Bend => ({
   type,
   points: heights.map((quarterTones, index) => ({
     offset: (60 * index) / (heights.length - 1),
     quarterTones,
   })),
+});
+
+test.each([
+  ["held", bendOf("hold", 4, 4), undefined],
+  ["further", bendOf("bend", 4, 8), bendOf("bend", 0, 8)],
+])("without the bent note before it one that was bent %s starts from the fret", (_, bend, struck) => {
+  const bent = withFields(song("h@1:7~ ~h@1:7"), {
+    "tracks[0].bars[0].voices[0].beats[1].notes[0].bend": bend,
+  });
+  store.replaceDocument(bent);
+  store.setSelection(cursor(0));
+  store.apply(deleteNote());
+  expect(getBeat(store.getState().model, at(0, 1))?.notes).toEqual([
+    { string: 1, fret: 7, ...(struck && { bend: struck }) },
+  ]);
 });
 
 /** Bent further for a moment. */

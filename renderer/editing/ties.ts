@@ -276,11 +276,17 @@ function lastLeft(
   return before && before.beat !== beat ? lastLeft(old, before, gone) : undefined;
 }
 
-/** The note without its tie, and without a bend that only went on with the one before. */
+/** The note without its tie: a bend that went on with the one before starts from the fret, if it still leads anywhere. */
 const struckAnew = (note: NoteModel): NoteModel =>
-  withField(withField(note, "tiedToPrevious", null), "bend", goesOn(note.bend) ? null : note.bend);
+  withField(
+    withField(note, "tiedToPrevious", null),
+    "bend",
+    goesOn(note.bend) ? bendFrom(0, note.bend) : note.bend,
+  );
 
-const goesOn = (bend: Bend | undefined): bend is Bend => bend?.type === "hold" || bend?.type === "release";
+/** Whether the string is bent already when the tied note begins. */
+const goesOn = (bend: Bend | undefined): bend is Bend =>
+  bend?.points[0] !== undefined && bend.points[0].quarterTones > 0 && !bend.type.startsWith("prebend");
 
 /** The tied note with a bend that starts where an edit has led the one before it; without one when that is bent no more. */
 function bentAsLed(
@@ -292,11 +298,10 @@ function bentAsLed(
 ): NoteModel {
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   const isOldBend = oldPlace && beatAt(old, oldPlace)?.notes.some(({ bend }) => bend === note.bend);
-  if (!note.tiedToPrevious || !note.bend || !isOldBend) return note;
-  const before = heightBefore(old, oldPlace, note);
+  if (!note.tiedToPrevious || !goesOn(note.bend) || !isOldBend) return note;
   const height = heightBefore(bars, place, note);
-  const wentOn = before > 0 && note.bend.points[0]?.quarterTones === before;
-  return wentOn && height !== before ? withField(note, "bend", bendFrom(height, note.bend)) : note;
+  if (height === heightBefore(old, oldPlace, note)) return note;
+  return withField(note, "bend", bendFrom(height, note.bend));
 }
 
 /** How high a tied note is bent when it begins, in quarter tones. */
