@@ -236,7 +236,7 @@ const dotsOf = ({ beat, voiceIndex, beatIndex }: Event, rowDots: ColumnOptions["
   (rowDots && !beat.isRest ? rowDots.get(staffBeatKey(voiceIndex, beatIndex)) : beat.dots) ?? 0;
 
 /** Frets side by side stand nearer to each other than to the next ones. Staff spaces. */
-const besideRoom = (frets: readonly FretText[]) => (frets.some(({ beside }) => beside) ? 0.8 : 0);
+const besideRoom = (frets: readonly FretText[]) => (frets.some(({ beside }) => beside) ? 1 : 0);
 
 const NO_FRETS: readonly FretText[] = [];
 

@@ -42,9 +42,9 @@ test("widths go by the kind of each character", () => {
 });
 
 test.each([
-  ["different ones stand side by side", ["5", "3"], [0, 1.268]],
-  ["of three voices, too", ["5", "3", "7"], [0, 1.268, 2 * 1.268]],
-  ["two that are the same lie on the same place", ["5", "3", "(5)"], [0.56, 0.56 + 1.268, 0.56]],
+  ["different ones stand side by side", ["5", "3"], [0, 1.468]],
+  ["of three voices, too", ["5", "3", "7"], [0, 1.468, 2 * 1.468]],
+  ["two that are the same lie on the same place", ["5", "3", "(5)"], [0.56, 0.56 + 1.468, 0.56]],
   ["the same fret lies on itself", ["5", "<5>"], [undefined, undefined]],
 ])("frets of voices that meet on a string: %s", (_, texts, lefts) => {
   const metrics = DEFAULT_ENGRAVE_METRICS;

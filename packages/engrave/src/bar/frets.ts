@@ -96,7 +96,7 @@ export function sideBySide(
     const onString = placed.filter(({ string }) => string === fret.string);
     const last = onString.at(-1)?.beside;
     const left = last
-      ? last.left + last.width + 2 * metrics.tabNumberGap
+      ? last.left + last.width + 3 * metrics.tabNumberGap
       : fretOffset(fret, axisWidth, metrics);
     const beside = { left, width: fretRunWidth(fret, metrics) };
     const own = { ...fret, beside: onString.find((other) => isSameFret(other, fret))?.beside ?? beside };
