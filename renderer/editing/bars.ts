@@ -24,6 +24,7 @@ import {
   mapList,
   normalizeSystemBreaks,
   type Ottava,
+  resolveKeySignatures,
   resolveTimeSignatures,
   type SongModel,
   type SystemBreakScope,
@@ -156,7 +157,9 @@ export const setKeySignature = (signature: KeySignature): EditCommand => {
   const write = setMasterBarField("keySignature", { accidentals, mode }, "command.setKeySignature");
   return (state) => {
     const result = write(state);
-    return result && { ...result, model: followSongKeys(state.model, result.model) };
+    const changed = result && { ...result, model: followSongKeys(state.model, result.model) };
+    const inForce = resolveKeySignatures(state.model.masterBars)[state.selection.focus.barIndex];
+    return asSetting(state, changed, "keySignature", { accidentals, mode }, [inForce]);
   };
 };
 

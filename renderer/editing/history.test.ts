@@ -5,8 +5,11 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
 import { changeDuration, deleteBeat, insertBeat, toggleDot } from "./beats.ts";
+import { clearBeats } from "./clipboard.ts";
+import { extractBeats } from "./clipboard-payload.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret } from "./notes.ts";
+import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
 import { cursor, retitle } from "./testing/edited.ts";
 import { everyCommand, named } from "./testing/every-command.ts";
@@ -70,6 +73,14 @@ test("a rest for which the whole bar made way goes again", () => {
   const { model } = store.getState();
   for (const command of [insertBeat(), deleteBeat()]) edit(command)(store);
   expect(store.getState().model).toBe(model);
+});
+
+test("cut beats that are pasted back while the cursor moves on leave it there", () => {
+  const store = opened(song("q@1:5 q h"));
+  const { model } = store.getState();
+  const paste = pasteBeats(extractBeats(model, cursor(0))!);
+  edit(clearBeats(), (state) => ({ ...paste(state)!, selection: cursor(2) }))(store);
+  expect(store.getState()).toMatchObject({ model, selection: cursor(2) });
 });
 
 test("what is typed and taken back in quick succession leaves no step", () => {

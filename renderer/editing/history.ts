@@ -113,12 +113,13 @@ const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
 /** The state before the last step, for an edit that takes that back where it was made. Null for any other. */
 export function stateTakenBackTo(
   last: HistoryEntry | undefined,
-  { deed }: CommandResult,
-): (SongState & Pick<Step, "changes">) | null {
+  { deed, selection }: CommandResult,
+): (SongState & Pick<Step, "changes" | "end">) | null {
   if (!deed || !last?.opposite) return null;
-  const { leaves = last.selection, ...done } = deed;
+  const { leaves, ...done } = deed;
   if (!isSameValue(done, last.opposite)) return null;
-  return { model: last.model, selection: leaves, changes: wayBack(last) };
+  const [cursor, end] = leaves ? [selection, leaves] : [last.selection, last.selection];
+  return { model: last.model, selection: cursor, end, changes: wayBack(last) };
 }
 
 /** The step that led to the song as it is. Those that were taken back since then don't count. */

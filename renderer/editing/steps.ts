@@ -98,8 +98,8 @@ export const asSetting = (
 };
 
 /**
- * The edit that gives all targets a value, or takes it from all. The same again takes it back, whatever became of them,
- * unless only some had the value, or some another.
+ * The edit that gives all targets a value, or takes it from all. The same again takes it back, whatever became of them; where
+ * all had another value, toggling that does. Nothing does where they differed.
  */
 const asToggling = (
   state: EditState,
@@ -108,9 +108,14 @@ const asToggling = (
   value: unknown,
   were: readonly unknown[],
 ): CommandResult | null => {
-  const does = { toggled: what, value };
-  const isBack = [undefined, value].some((common) => were.every((was) => was === common));
-  return asDeed(state, result, does, isBack ? does : undefined);
+  const [was] = were;
+  const isCommon = were.every((other) => other === was);
+  return asDeed(
+    state,
+    result,
+    { toggled: what, value },
+    isCommon ? { toggled: what, value: was ?? value } : undefined,
+  );
 };
 
 /** The text by which the history calls an edit. */

@@ -3,7 +3,7 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { setTimeSignature, toggleAnacrusis } from "./bars.ts";
+import { setKeySignature, setTimeSignature, toggleAnacrusis } from "./bars.ts";
 import {
   changeDuration,
   deleteBeat,
@@ -30,6 +30,8 @@ const twoBars = { anchor: at(0), focus: at(1, 3) };
 const reflow = { pushOverflow: true, fillShortage: true };
 const longer = keepTime(changeDuration("longer"));
 const dotted = keepTime(toggleDot());
+const twice = keepTime(toggleDoubleDot());
+const sharps = (accidentals: number) => setKeySignature({ accidentals, mode: "major" });
 const shorter = keepTime(changeDuration("shorter"));
 
 test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
@@ -44,6 +46,8 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
     [keepTime(setRest("half")), keepTime(setRest("quarter"))],
   ],
   ["a note of a short bar", "e e q q", cursor(0), [longer, shorter]],
+  ["a second dot taken back by the key of one", "q.@3:1 q. q | w", cursor(0), [twice, dotted], reflow],
+  ["another key", "w@3:1+accidental=flat | w", cursor(0), [sharps(3), sharps(0)]],
   ["a dot in a pickup", "+isAnacrusis q q | w", cursor(0), [dotted, dotted]],
   ["a bar made a pickup", "q@3:1 re re rq re re", cursor(0), [toggleAnacrusis(), toggleAnacrusis()]],
   ["the first part of a held sound", "q@3:1~ ~q h", cursor(0), [shorter, longer]],

@@ -56,7 +56,7 @@ export function finishEdit(
     ...(coalesceKey !== undefined && { coalesceKey }),
   };
   const takenBack = stateTakenBackTo(last, result);
-  if (takenBack) return { ...told, ...takenBack, end: takenBack.selection };
+  if (takenBack) return { ...told, ...takenBack };
   const written = { ...result, model: keepWritten(before, result) };
   const { model, selection, change } = reflowed(before, written, reflow);
   const moved = { ...result.change, beats: [...(result.change?.beats ?? []), ...(change?.beats ?? [])] };

@@ -37,7 +37,7 @@ export interface CommandResult extends EditState {
 export interface Deed {
   readonly at: Selection;
   readonly does: unknown;
-  /** Where the cursor goes also then. Without it, that goes to where it was before the last edit. */
+  /** Where it ends also then, and the cursor goes where the edit says. Else both go to where the last edit began. */
   readonly leaves?: Selection;
 }
 
