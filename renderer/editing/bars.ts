@@ -2,11 +2,9 @@ import {
   type BarLineStyle,
   type BarModel,
   type BarNumberDisplay,
-  type BeatModel,
   barCapacityTicks,
   type Clef,
   compact,
-  createRestBar,
   durationTicks,
   type EditCommand,
   fillStatus,
@@ -38,7 +36,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { endWithNotes } from "./finish/pickups.ts";
-import { restsBehind } from "./rests.ts";
+import { restsBehind, restsLike } from "./rests.ts";
 import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {
   asSetting,
@@ -139,10 +137,6 @@ function withMovedMarks<Field extends string, Owner extends Marked<Field>>(
 }
 
 type Marked<Field extends string> = { readonly [Key in Field]?: readonly { readonly position: number }[] };
-
-/** Also a rest may say how loud the first note is that comes there. */
-const restsLike = ({ dynamics }: BeatModel, capacity: number): readonly BeatModel[] =>
-  createRestBar(capacity).voices[0]!.beats.map((rest) => withField(rest, "dynamics", dynamics));
 
 const isFullOfRests = (voice: VoiceModel, capacity: number): boolean =>
   voice.beats.every(isPlainRest) && fillStatus(voiceTotalTicks(voice), capacity) === null;

@@ -7,6 +7,7 @@ import {
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { setTimeSignature } from "./bars.ts";
 import {
   changeBarre,
   changeDuration,
@@ -241,6 +242,8 @@ test("a left hand that goes with a soft right one can be loud, and softer from t
   expect(setDynamics("f")(loud)).toBeNull();
 });
 
+const waltz = { numerator: 3, denominator: 4 };
+
 test.each<[string, string, CursorPosition, readonly EditCommand[], string]>([
   [
     "however long that gets",
@@ -250,6 +253,7 @@ test.each<[string, string, CursorPosition, readonly EditCommand[], string]>([
     "q+dynamics=p q+dynamics=mf",
   ],
   ["also *f* after a softer one", "h+dynamics=p rh", at(0, 1), [setDynamics("f")], "h+dynamics=p h"],
+  ["in whatever metre", "rw", at(0), [setDynamics("p"), setTimeSignature(waltz)], "3/4 h+dynamics=p rq"],
   ["and beside one", "w+dynamics=p / rw", at(0, 0, 0, 1), [setDynamics("f")], "w+dynamics=p / w+dynamics=f"],
 ])("a level chosen at a rest is that of the next note there, %s", (_, before, place, commands, after) =>
   expect(edited(before, place, ...commands, setFret(0))!.model).toEqual(song(after)),

@@ -346,8 +346,7 @@ function changeDynamics(
 /** How loud the beat is written, also where an earlier one says so; at a rest how loud the next note there gets. */
 export function levelAt(model: SongModel, address: BeatAddress): Dynamics {
   const beat = getBeat(model, address);
-  const ofNewNote = beat?.isRest && (beat.chosenDynamics ?? dynamicsOfNewNote(model, address));
-  return ofNewNote || dynamicsAt(model, address);
+  return (beat?.isRest && dynamicsOfNewNote(model, address)) || dynamicsAt(model, address);
 }
 
 /** Does nothing when the cursor stands on no beat. */

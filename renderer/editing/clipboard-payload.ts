@@ -4,7 +4,6 @@ import {
   beatsInRange,
   COUNT_LIMIT,
   collapseTo,
-  createRestBar,
   type EditState,
   isCollapsed,
   isIntegerInRange,
@@ -34,7 +33,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { restsToFollow, toRestBeat } from "./rests.ts";
+import { restsLike, restsToFollow, toRestBeat } from "./rests.ts";
 import { createCapacityResolver } from "./steps.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
@@ -188,7 +187,7 @@ export const beatsInTime = (bars: readonly CopiedBar[], voiceIndex: number): rea
 /** A whole rest stands for bars of every length: these are the rests that last as long as the bar does. */
 export const restsInTime = (beats: readonly BeatModel[], ticks: number | undefined): readonly BeatModel[] =>
   isWholeRest({ beats }) && ticks !== undefined && voiceTotalTicks({ beats }) !== ticks
-    ? createRestBar(ticks).voices[0]!.beats
+    ? restsLike(beats[0]!, ticks)
     : beats;
 
 /**

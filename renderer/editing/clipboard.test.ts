@@ -7,6 +7,7 @@ import {
   type SongModel,
   validateSong,
   validationErrors,
+  voiceAt,
 } from "@quavrelle/model";
 import { anySong, at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
@@ -74,7 +75,9 @@ describe("what survives a copy", () => {
       fc.property(anySong, (model) => {
         const [from, to] = wholeFirstBar(model);
         const copy = parsePayload(copyOf(model, from, to));
-        expect(copy?.beats).toHaveLength(to.beatIndex + 1);
+        // A whole rest is copied as rests that last as long as its bar.
+        const played = (beats: readonly BeatModel[] = []) => beats.filter(({ isRest }) => !isRest);
+        expect(played(copy?.beats)).toHaveLength(played(voiceAt(model, from)?.beats).length);
         const changed = pasteBeats(copy!)({ model, selection: collapseTo(from) })!.model;
         expect(validationErrors(validateSong(changed))).toEqual([]);
       }),
@@ -124,6 +127,14 @@ test.each([
   ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],
   ["as much time as they last", "e e e e e e e e", "q q q q | h h", at(0), "e e e e e e e e | h h", at(0, 7)],
   ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 rq re q", at(0, 1)],
+  [
+    "a whole rest is one of its bar, with its text",
+    "3/4 rw+text=tacet",
+    "w",
+    at(0),
+    "rh+text=tacet rq rq",
+    at(0, 1),
+  ],
   ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
   [

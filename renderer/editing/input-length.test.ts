@@ -2,7 +2,7 @@ import { collapseTo, type EditCommand } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
-import { setDuration } from "./beats.ts";
+import { setDuration, setDynamics } from "./beats.ts";
 import {
   applyInputDots,
   applyInputDuration,
@@ -40,6 +40,12 @@ test("a note that was entered in less time leaves the length of the next one as 
   expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "half", inputDots: 1 });
   scoreStore.apply(setDuration("sixteenth"));
   expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "sixteenth", inputDots: 0 });
+});
+
+test("a level that is chosen within a rest is that of the note entered there", () => {
+  open("rw / q q h", { offset: 960 });
+  for (const command of [setDynamics("p"), enterFret(5)]) scoreStore.apply(command);
+  expect(scoreStore.getState().model).toEqual(song("rq q@1:5+dynamics=p rh / q q h"));
 });
 
 test("at a rest the dots are those of the next note, which a rest with room for them gets, too", () => {

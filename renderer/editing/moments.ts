@@ -1,4 +1,5 @@
 import {
+  type BeatModel,
   beatDurationTicks,
   beatStarts,
   type CommandResult,
@@ -6,6 +7,7 @@ import {
   clampIndex,
   clampPosition,
   collapseTo,
+  compact,
   type EditCommand,
   type EditState,
   isCollapsed,
@@ -64,10 +66,12 @@ function withDividedRest({ model, selection }: EditState): CommandResult | null 
   const length = rest ? beatDurationTicks(rest) : createCapacityResolver(model)(barIndex);
   const before = beats.slice(0, beatIndex);
   const ahead = restsBehind(before, offset, signature);
-  const behind = restsBehind([...before, ...ahead], length - offset, signature);
-  const rests = [...ahead, ...behind];
-  if (behind.length === 0 || Math.round(voiceTotalTicks({ beats: rests })) !== Math.round(length))
-    return null;
+  const [next, ...behind] = restsBehind([...before, ...ahead], length - offset, signature);
+  if (!next) return null;
+  // The note that is entered there gets as loud as in the whole rest.
+  const { dynamics, chosenDynamics } = rest ?? {};
+  const rests = [...ahead, compact<BeatModel>({ ...next, dynamics, chosenDynamics }), ...behind];
+  if (Math.round(voiceTotalTicks({ beats: rests })) !== Math.round(length)) return null;
   const place = toMainBeat(focus);
   const moment = { ...place, beatIndex: beatIndex + ahead.length };
   const result = { model, selection: collapseTo(moment), label: "command.insertRest" } as const;

@@ -75,9 +75,9 @@ export const setFret =
     return asDeed(state, result, { fret }, present && { fret: present.fret });
   };
 
-/** The rest in the dynamics that its first note gets: those that were chosen there, or as loud as the last one. */
+/** The rest in the dynamics that its first note gets. */
 function asLoudAsBefore(song: SongModel, address: BeatAddress, rest: BeatModel): BeatModel {
-  const { chosenDynamics: level = dynamicsOfNewNote(song, address) } = rest;
+  const level = dynamicsOfNewNote(song, address);
   const { trackIndex, voiceIndex } = leadingVoice(song, address);
   const isLed = trackIndex !== address.trackIndex || voiceIndex !== address.voiceIndex;
   // Unsaid, it would be that of another voice.

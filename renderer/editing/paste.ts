@@ -35,7 +35,7 @@ import {
 } from "./clipboard-payload.ts";
 import { copyForTrack } from "./copied-notes.ts";
 import { fitBeats } from "./finish/reflow.ts";
-import { isTupletOpen, restsBehind, restsLasting, restsToFollow } from "./rests.ts";
+import { isTupletOpen, restsBehind, restsLasting, restsLike, restsToFollow } from "./rests.ts";
 import { createCapacityResolver, createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**
@@ -246,7 +246,7 @@ const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | un
 /** A copied bar as it stands in one of that length: rests complete it, and lead to the notes of a pickup. */
 function asBar({ beats, ticks, isAnacrusis }: CopiedPart, capacity: number, signature: TimeSignature): Beats {
   const missing = capacity - sumOf(beats);
-  if (isWholeRest({ beats })) return ticks === capacity ? beats : createRestBar(capacity).voices[0]!.beats;
+  if (isWholeRest({ beats })) return ticks === capacity ? beats : restsLike(beats[0]!, capacity);
   if (missing <= TICK_TOLERANCE) return beats;
   if (isAnacrusis) return [...restsBehind([], missing, signature), ...beats];
   const rests = restsBehind(beats, missing, signature);

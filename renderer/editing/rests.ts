@@ -8,6 +8,7 @@ import {
   clamp,
   clampIndex,
   compact,
+  createRestBar,
   createRestBeat,
   durationTicks,
   groupVoiceTuplets,
@@ -26,6 +27,7 @@ import {
   voiceAt,
   voiceBeatOffsetTicks,
   voiceTotalTicks,
+  withField,
 } from "@quavrelle/model";
 import { spliceBeats } from "./steps.ts";
 
@@ -162,6 +164,14 @@ export function restsLasting(ticks: number, tuplet?: Tuplet): readonly BeatModel
     return tuplet ? restsLasting(ticks) : null;
   return tuplet ? rests.map((rest) => ({ ...rest, tuplet: { ...tuplet } })) : rests;
 }
+
+/** Rests for a whole bar in place of that one: the first has all that stands there, and the others are as loud. */
+export const restsLike = (rest: BeatModel, capacity: number): readonly BeatModel[] =>
+  createRestBar(capacity).voices[0]!.beats.map((own, index) =>
+    index === 0
+      ? compact<BeatModel>({ ...rest, ...own, dots: undefined, tuplet: undefined })
+      : withField(own, "dynamics", rest.dynamics),
+  );
 
 /** A rest as long and as loud as the beat, with nothing else of it. */
 export const toRestBeat = ({ duration, dots, tuplet, dynamics }: BeatModel): BeatModel =>

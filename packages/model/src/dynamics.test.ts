@@ -50,6 +50,7 @@ test.each([
   ["none for forte", "q+dynamics=p q rh", at(0, 2), undefined],
   ["a louder one behind a hairpin", "h+dynamics=p+crescendo=crescendo rh", at(0, 1), "mp"],
   ["the same within one", "q+dynamics=p+crescendo=crescendo rq+crescendo=crescendo h", at(0, 1), "p"],
+  ["that which was chosen at the rest", "q+dynamics=p rq+chosenDynamics=f h", at(0, 1), "f"],
   ["none at a song's start", "rw | w+dynamics=p", at(0, 0), undefined],
 ])("a new note names a level: %s", (_, notation, place, expected) =>
   expect(dynamicsOfNewNote(song(notation), place)).toBe(expected),

@@ -27,13 +27,14 @@ export function leadingVoice(song: SongModel, address: BeatAddress): VoiceLine {
 }
 
 /**
- * The `dynamics` with which a new note at the address is as loud as the last notes before it in its voice, across
- * rests and bar lines, and as far as a hairpin leads them; the first one goes by the rest that it replaces. Undefined
- * where it need not name any.
+ * The `dynamics` of a new note at the address: those that were chosen at the rest there. Else it gets as loud as the last
+ * notes before it in its voice, across rests and bar lines, and as far as a hairpin leads them; the first one goes by the
+ * rest that it replaces. Undefined where it need not name any.
  */
 export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynamics | undefined {
-  const last = changeIn(song, address, address, -1);
   const rest = getBeat(song, address);
+  if (rest?.chosenDynamics) return rest.chosenDynamics;
+  const last = changeIn(song, address, address, -1);
   let before = prevBeat(song, address);
   while (before && getBeat(song, before)!.isRest) before = prevBeat(song, before);
   const { crescendo } = (before && getBeat(song, before)) ?? {};
