@@ -1,6 +1,7 @@
 import {
   type BeatModel,
   createPresetSong,
+  midiNumberOf,
   type NoteModel,
   notesOfBar,
   realValue,
@@ -337,6 +338,21 @@ test.each<[string, before: Readonly<Record<string, unknown>>, changes: Readonly<
     { [`${FIRST_BEATS}[0].chord`]: chord, [`${FIRST_BEATS}[1].chord`]: chord },
     { [`${FIRST_BEATS}[1].chord.name`]: "A minor" },
   ],
+  [
+    "the tempo changes twice at a place where it changed once",
+    {
+      "masterBars[0].tempoChanges": [
+        { position: 0.25, bpm: 80 },
+        { position: 0.5, bpm: 90 },
+      ],
+    },
+    {
+      "masterBars[0].tempoChanges": [
+        { position: 0.5, bpm: 90 },
+        { position: 0.5, bpm: 60 },
+      ],
+    },
+  ],
   ["nobody wrote the words any more", { words: "Somebody", music: "Somebody" }, { words: undefined }],
   [
     "transposing tracks keep their keys when the first one goes",
@@ -536,6 +552,16 @@ test.each([
     expect(pitches(after)).toEqual(pitches(before));
   },
 );
+
+test("a note that is transposed beyond the last key is that key in the file, which is told", async () => {
+  const high = withFields(song("piano: q@C5 q@B8 h"), { "tracks[0].transposition": -12 });
+  const { archive, loss } = await archiveFromModelSeedless(high);
+  expect(notesOfBar(songIn(archive).tracks[0]!.bars[0]!).map(midiNumberOf).slice(0, 2)).toEqual([84, 127]);
+  expect(loss).toMatchObject([
+    { code: "export-note-changed", count: 1, sampleLocations: [{ beatIndex: 1 }] },
+    { code: "export-track-changed" },
+  ]);
+});
 
 test("a keyboard's tied notes sound on beside others, and keep their pitch where they can't", async () => {
   const notes = (...tones: readonly number[]) => tones.map((tone) => ({ octave: 5, tone }));

@@ -56,7 +56,8 @@ const common = {
 const pitchTechniques = { bend, vibrato: oneOf(VIBRATOS), fingering, accidental: oneOf(ACCIDENTALS) };
 
 const fret = count(0, 24);
-const pitch = { octave: count(0, 9), tone: count(0, 11) };
+/** Those that a track may transpose by an octave: MIDI has no keys beyond. */
+const pitch = { octave: count(1, 8), tone: count(0, 11) };
 
 interface Notes {
   readonly note: fc.Arbitrary<NoteModel>;
