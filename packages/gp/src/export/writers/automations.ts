@@ -37,12 +37,21 @@ export function withEvents(
   events: readonly SongEvent[],
   barMap: BarMap,
 ): XmlElement {
-  const free = automationsOf(owner, type).map((entry) => ({ ...entry, barIndex: barMap(entry.barIndex) }));
+  const free = automationsOf(owner, type).map((entry, order) => ({
+    ...entry,
+    order,
+    barIndex: barMap(entry.barIndex),
+  }));
   const written = new Map<XmlElement, XmlElement | null>(free.map(({ element }) => [element, null]));
   const added: XmlElement[] = [];
-  for (const event of events) {
-    const here = free.filter(({ barIndex }) => barIndex === event.barIndex);
+  /** Of events at the same place the last one counts, so they have to stand in their order. */
+  let taken = -1;
+  events.forEach((event, index) => {
+    const before = events[index - 1];
+    if (before?.barIndex !== event.barIndex || before.position !== event.position) taken = -1;
+    const here = free.filter(({ barIndex, order }) => barIndex === event.barIndex && order > taken);
     const present = here.find(({ position }) => position === event.position) ?? here[0];
+    taken = present?.order ?? Number.POSITIVE_INFINITY;
     const automation = event.write(placed(event, type, present));
     if (present) {
       free.splice(free.indexOf(present), 1);
@@ -50,7 +59,7 @@ export function withEvents(
     } else {
       added.push(automation);
     }
-  }
+  });
   const update = (list: XmlElement): XmlElement =>
     withChildElements(
       list,
