@@ -91,6 +91,14 @@ export async function discardAutosave(key: string): Promise<void> {
   await clearAutosave(key);
 }
 
+/**
+ * Brings what is kept of the open document up to date, if anything is. Called as it is saved: whoever is killed before the
+ * autosave is removed is then not asked about a song that stands in its file.
+ */
+export function refreshAutosave(): void {
+  if (writtenKeys.has(scoreStore.getState().documentKey)) writeUnheard();
+}
+
 /** Writes now, unless the song plays and is so long that its notes would come late: then one of the next times does. */
 function writeUnheard(): void {
   if (!playbackStore.getState().isPlaying || writingTime < LONGEST_HOLD_MS) writeIfDirty();

@@ -166,8 +166,12 @@ test.each([
 });
 
 test("a song that stands in its file is not offered again, though the program was killed just behind the save", async () => {
-  await edit("saved");
-  const left = bridge.autosaves.get(keyA)!;
+  await edit("kept");
+  scoreStore.apply(retitle("saved"));
+  let left = "";
+  vi.spyOn(globalThis.quavrelle!.autosave, "clear").mockImplementationOnce(async (key) => {
+    left = bridge.autosaves.get(key)!;
+  });
   await saveOpenDocument();
   await crash();
   bridge.autosaves.set(keyA, left);

@@ -2,6 +2,7 @@ import { isSameValue, type SongModel } from "@quavrelle/model";
 import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
+import { refreshAutosave } from "./autosave.ts";
 import { saveDocument } from "./documents.ts";
 import { autosaveSettled, hasFileChanged, noteFileVersion } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
@@ -64,6 +65,7 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
     const knownPath = saveAs ? null : filePath;
     const isOutdated = knownPath !== null && (await hasFileChanged(knownPath));
+    refreshAutosave();
     const savedAt = new Date();
     const view = documentViewStore.snapshot();
     const path = await saveDocument(song, knownPath, view, { savedAt, isOutdated });
