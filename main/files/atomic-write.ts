@@ -1,14 +1,12 @@
-import { execFile, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { once } from "node:events";
 import type { Stats } from "node:fs";
-import { access, constants, type FileHandle, lstat, mkdir, open, rename, rm, stat } from "node:fs/promises";
+import { access, constants, lstat, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { promisify } from "node:util";
+import { keepAccess } from "./access.ts";
 import { forgetNote, overwrite, withTemporaryFile } from "./interrupted.ts";
-import { followLinks, inFolder, linkRefusal, openHere } from "./places.ts";
+import { followLinks, inFolder, linkRefusal } from "./places.ts";
 import { isInside } from "./read.ts";
 
 type Data = string | Uint8Array;
@@ -158,10 +156,7 @@ const replaceThroughTemp = async (
   try {
     const file = await open(temp, "wx", old || isOwn ? 0o600 : 0o666);
     try {
-      if (old) {
-        await copyAttributes(target, file, isExposed ? null : temp);
-        await keepAccess(file, old);
-      }
+      if (old) await keepAccess(file, isExposed ? null : temp, { path: target, status: old });
       await file.writeFile(data, { signal });
       await file.sync();
     } finally {
@@ -243,65 +238,4 @@ const refuseUnwritable = async (file: string, status: Stats): Promise<void> => {
 
 const refuse = (code: string, file: string) => {
   throw Object.assign(new Error(`${code}: cannot write '${file}'`), { code });
-};
-
-/** What gives a file the access list and the tags of another one. Node.js knows neither of them. */
-const COPY_ATTRIBUTES: Partial<Record<NodeJS.Platform, readonly string[]>> = {
-  linux: ["--attributes-only", "--preserve=mode,xattr"],
-  darwin: ["-p"],
-};
-
-/**
- * Gives the new file what colleagues are let in by at the old one; without a name that can be trusted, through the open
- * file. Where that fails, only the old file itself can keep it.
- */
-const copyAttributes = async (old: string, file: FileHandle, name: string | null): Promise<void> => {
-  const options = COPY_ATTRIBUTES[process.platform];
-  if (!options) return;
-  try {
-    if (name === null) await copyOpenAttributes(options, old, file);
-    else await promisify(execFile)("cp", [...options, "--", old, name]);
-    // On a Mac the content has come along.
-    await file.truncate();
-  } catch (error) {
-    throw Object.assign(new Error(`EPERM: the attributes can't be kept, copy '${old}'`, { cause: error }), {
-      code: "EPERM",
-    });
-  }
-};
-
-/** From one open file to another, whatever others put in the place of their names. Some kinds of `cp` would do nothing. */
-const copyOpenAttributes = async (
-  options: readonly string[],
-  old: string,
-  file: FileHandle,
-): Promise<void> => {
-  const { stdout } = await promisify(execFile)("cp", ["--version"]);
-  if (!stdout.includes("GNU coreutils")) throw new Error("another cp");
-  const source = await openHere(old, constants.O_RDONLY | constants.O_NONBLOCK);
-  try {
-    const copy = spawn("cp", [...options, "--", "/proc/self/fd/3", "/proc/self/fd/4"], {
-      stdio: ["ignore", "ignore", "ignore", source.fd, file.fd],
-    });
-    const [code] = await once(copy, "exit");
-    if (code !== 0) throw new Error(`cp ended with ${code}`);
-  } finally {
-    await source.close();
-  }
-};
-
-/** Makes the new file as accessible as the old one: who shares it through its group still does. */
-const keepAccess = async (file: FileHandle, { uid, gid, mode }: Stats): Promise<void> => {
-  const made = await file.stat();
-  const give = (owner: number) =>
-    file.chown(owner, gid).then(
-      () => true,
-      () => false,
-    );
-  const isSame = made.uid === uid && made.gid === gid;
-  // Only an administrator can give a file away. Others keep the group, where they belong to it.
-  if (!isSame && !(await give(uid)) && !(await give(made.uid)))
-    throw Object.assign(new Error("EPERM: the group can't be kept"), { code: "EPERM" });
-  // Some file systems know no permissions.
-  await file.chmod(mode & 0o777).catch(() => {});
 };
