@@ -35,7 +35,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { endWithNotes } from "./finish/pickups.ts";
+import { endWithNotes } from "./pickups.ts";
 import { restsBehind, restsLike } from "./rests.ts";
 import { followSongKeys, songKeyOf, spelledAs } from "./staff-keys.ts";
 import {

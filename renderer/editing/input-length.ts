@@ -26,10 +26,10 @@ import {
   toggleRest,
   withLength,
 } from "./beats.ts";
-import { fitPickups } from "./finish/pickups.ts";
 import { keepTime } from "./keep-time.ts";
 import { atMoment, atSameTime, withChangesOf } from "./moments.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
+import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
 import { editResult } from "./steps.ts";

@@ -34,7 +34,7 @@ import {
   restsInTime,
 } from "./clipboard-payload.ts";
 import { copyForTrack } from "./copied-notes.ts";
-import { fitBeats } from "./finish/reflow.ts";
+import { fitBeats } from "./fit-beats.ts";
 import { isTupletOpen, restsBehind, restsLasting, restsLike, restsToFollow } from "./rests.ts";
 import { createCapacityResolver, createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 

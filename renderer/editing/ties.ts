@@ -22,6 +22,7 @@ import {
   withField,
   withTruePitch,
 } from "@quavrelle/model";
+import { applyToNotes, asSetting, collectTargetNotes } from "./steps.ts";
 import {
   beatAt,
   beatsBefore,
@@ -29,8 +30,7 @@ import {
   type PlaceInTrack,
   type TrackChange,
   trackChange,
-} from "./finish/track-change.ts";
-import { applyToNotes, asSetting, collectTargetNotes } from "./steps.ts";
+} from "./track-change.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit

@@ -7,7 +7,7 @@ import {
   type SongModel,
   withField,
 } from "@quavrelle/model";
-import type { Edited } from "./track-change.ts";
+import type { Edited } from "../track-change.ts";
 
 /**
  * Fermatas stand at a moment of the bar, for all tracks. Where an edit moves the beats that began there, such as those

@@ -14,7 +14,7 @@ import {
   withField,
   writtenPitch,
 } from "@quavrelle/model";
-import type { Edited } from "./track-change.ts";
+import type { Edited } from "../track-change.ts";
 
 /*
  * Spellings and stem directions that a file chose. They speak of the key, the clef and the other voices as well as of

@@ -9,6 +9,7 @@ import {
   type SongModel,
 } from "@quavrelle/model";
 import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
+import { fitPickups } from "../pickups.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
@@ -16,7 +17,6 @@ import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepLinks } from "./links.ts";
 import { keepHairpins, keepLevels } from "./loudness.ts";
-import { fitPickups } from "./pickups.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
 import { keepTimers } from "./timers.ts";
 

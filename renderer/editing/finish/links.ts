@@ -16,7 +16,7 @@ import {
   keepBeats,
   type PlaceInTrack,
   type TrackChange,
-} from "./track-change.ts";
+} from "../track-change.ts";
 
 /*
  * Hammer-ons and slides lead to the next note on their string.

@@ -18,7 +18,7 @@ import {
   type PlaceInTrack,
   type TrackChange,
   trackChange,
-} from "./track-change.ts";
+} from "../track-change.ts";
 
 /*
  * How loud the music is, an edit leaves as it was: hairpins stay whole, and voices at their level.

@@ -8,31 +8,22 @@ import {
   type CommandResult,
   type CursorPosition,
   clampPosition,
-  compact,
   createFollowingBar,
   editedBars,
-  exactDurationsForTicks,
   getBeat,
   isExemptBar,
-  isPercussionNote,
   isPlainRest,
-  isStringNote,
-  mapList,
-  type NoteModel,
   replaceAt,
   type Selection,
   type SongModel,
   TICK_TOLERANCE,
   type TimeSignature,
-  tupletAt,
   voiceTotalTicks,
-  type WrittenLength,
-  withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "../bar-list.ts";
+import { fitBeats } from "../fit-beats.ts";
 import { restsBehind, restsToFollow } from "../rests.ts";
 import { createSignatureResolver, spliceAt, withVoiceBeats } from "../steps.ts";
-import { withSlideOut } from "../techniques.ts";
 
 /**
  * Makes the bars add up again after an edit lengthened or shortened the voice under the cursor. Beats never come
@@ -209,31 +200,6 @@ function withoutSpareRests(
   return { beats: [...staying, ...restsBehind(staying, -left, signature)], kept };
 }
 
-/**
- * The beats that fit into so much time, and those that go on behind it. One that crosses the end is cut there, and a tuplet
- * stays together, unless it begins with the first beat. `kept` of them keep their place; one that is cut does, with its
- * first part.
- */
-export function fitBeats(
-  beats: readonly BeatModel[],
-  room: number,
-): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[]; readonly kept: number } {
-  let total = 0;
-  for (const [index, beat] of beats.entries()) {
-    const before = total;
-    total += beatDurationTicks(beat);
-    if (total <= room + TICK_TOLERANCE) continue;
-    const parts = splitBeat(beat, room - before);
-    const kept = parts ? index + 1 : tupletAt({ beats }, index)[0] || index;
-    return {
-      head: parts ? [...beats.slice(0, index), ...parts.head] : beats.slice(0, kept),
-      tail: [...(parts?.tail ?? []), ...beats.slice(kept)],
-      kept,
-    };
-  }
-  return { head: beats, tail: [], kept: beats.length };
-}
-
 /** The beats, followed by rests when the bar would stay short and the options ask for it. */
 function fillVoice(
   beats: readonly BeatModel[],
@@ -245,50 +211,3 @@ function fillVoice(
   const rests = missing > TICK_TOLERANCE ? restsToFollow(beats, missing) : [];
   return rests.length > 0 ? [...beats, ...rests] : beats;
 }
-
-/**
- * Cuts a beat: what still fits, and the rest, tied to it. Of a drum the stroke stays, with rests behind it. Null for beats
- * that move whole: tuplets, and lengths that no row of note values adds up to.
- */
-function splitBeat(
-  beat: BeatModel,
-  fittingTicks: number,
-): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
-  if (fittingTicks <= TICK_TOLERANCE || beat.tuplet) return null;
-  const fitting = exactDurationsForTicks(fittingTicks);
-  const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
-  const [first, ...others] = fitting ?? [];
-  if (!first || !remaining) return null;
-  const held = [...others, ...remaining].map((value) => continuationBeat(beat, value));
-  const parts = [headBeat(beat, first), ...held].map((part, index) =>
-    mapList(part, "notes", (note, at) => leadingLike(index === held.length ? beat.notes[at]! : null, note)),
-  );
-  return { head: parts.slice(0, 1 + others.length), tail: parts.slice(1 + others.length) };
-}
-
-/** The note with the hammer-on or slide with which another one ends. */
-const leadingLike = (other: NoteModel | null, note: NoteModel): NoteModel =>
-  withSlideOut(
-    withField(note, "hammerPullToNext", other?.hammerPullToNext as undefined),
-    other?.slide?.out ?? null,
-  );
-
-/** The beat itself, with all its techniques and texts, in another length. */
-const headBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
-  compact<BeatModel>({ ...beat, duration, dots: dots || undefined, tuplet: undefined });
-
-/** A beat that only holds on what sounds already. */
-const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): BeatModel =>
-  compact<BeatModel>({
-    duration,
-    dots: dots || undefined,
-    isRest: beat.isRest || beat.notes.some(isPercussionNote) || undefined,
-    dynamics: beat.dynamics,
-    crescendo: beat.crescendo,
-    notes: beat.notes.filter((note) => !isPercussionNote(note)).map(tiedContinuationOf),
-  });
-
-const tiedContinuationOf = (note: NoteModel): NoteModel =>
-  isStringNote(note)
-    ? { string: note.string, fret: note.fret, tiedToPrevious: true }
-    : ({ octave: note.octave, tone: note.tone, tiedToPrevious: true } as NoteModel);

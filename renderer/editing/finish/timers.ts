@@ -8,7 +8,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { createBeatTimes, playedTime, UnplayableSongError } from "@quavrelle/sequence";
-import type { Edited } from "./track-change.ts";
+import type { Edited } from "../track-change.ts";
 
 /**
  * Boxes at beats tell the time that has passed there. Where an edit makes the music before them longer or shorter they go

@@ -18,7 +18,7 @@ import {
   type VoiceModel,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { fitBeats } from "./reflow.ts";
+import { fitBeats } from "./fit-beats.ts";
 
 /**
  * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
