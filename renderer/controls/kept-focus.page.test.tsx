@@ -21,7 +21,7 @@ function Board({ isAsking = false }: { isAsking?: boolean }) {
       <div role="application" aria-label="Score" tabIndex={0} />
       <div data-region="bottom">
         {pedals.map((pedal) => (
-          <article key={pedal}>
+          <article key={pedal} style={{ marginBottom: 8 }}>
             <button type="button">{pedal}</button>
             <button type="button" className="x" onClick={() => (isAsking ? setAsked(pedal) : remove(pedal))}>
               Remove {pedal}
@@ -66,6 +66,14 @@ test("the neighbour of a control that goes or rests has the focus, and no held k
   await expect.element(button("Undo")).toHaveFocus();
   await userEvent.keyboard(" ");
   await expect.element(button("Add")).toHaveFocus();
+});
+
+test("who presses on removes one after the other, and doesn't start what comes behind them", async () => {
+  begin();
+  button("Remove A").element().focus();
+  await userEvent.keyboard("{Enter}{Enter}{Enter}{Enter}{Enter}");
+  await expect.element(button("Undo")).toHaveFocus();
+  await expect.element(page.getByRole("article")).not.toBeInTheDocument();
 });
 
 test("so it is when a dialog asked first", async () => {

@@ -1,5 +1,6 @@
 import type { End } from "../state/index.ts";
 import { focusScore, isAtWork, isTextContext, listen, tabStopsIn, wasClicked } from "./focus.ts";
+import { CALM_MS } from "./use-calm.ts";
 
 /** What keeps the focus among its own controls. */
 const SCOPES = '[role="dialog"], [data-region], main';
@@ -34,8 +35,11 @@ export function forgetPlace(): void {
  * the music. Where no control is left, the keys write in the score. Gives the function that ends this.
  */
 export function keepFocus(): End {
+  let lastKey = "";
   /** The key that took the control away is still held: it isn't meant for the neighbour. */
   let isKeySpent = false;
+  /** Until then it is no better when pressed anew: whoever undoes all edits in a row wants none of them redone. */
+  let calmAt = 0;
   /** What lost the focus to nothing: it was left on purpose if it is still there a moment later. */
   let left: EventTarget | null = null;
   const look = () => {
@@ -48,8 +52,11 @@ export function keepFocus(): End {
     // What stands over it is about to take the focus, or to give it back.
     if (place && scopeOf(place).closest("[inert]")) return;
     const next = place && staysThere(place) ? neighbourOf(place) : null;
-    if (!next) return focusScore();
+    if (!place || !next) return focusScore();
+    const { control } = place;
+    const doesTheSame = next === control || (!control.isConnected && isLike(next, control));
     isKeySpent = true;
+    calmAt = doesTheSame ? 0 : performance.now() + CALM_MS;
     next.focus();
   };
   /** Menus and dialogs that close give the focus back by themselves, a moment later. */
@@ -80,8 +87,14 @@ export function keepFocus(): End {
         if (target === window) lookSoon();
       },
       keydown: (event) => {
-        if (!event.repeat) isKeySpent = false;
-        if (!isKeySpent) return;
+        const isMeant = event.repeat ? !isKeySpent : event.key !== lastKey || event.timeStamp >= calmAt;
+        lastKey = event.key;
+        if (isMeant) {
+          isKeySpent = false;
+          calmAt = 0;
+          return;
+        }
+        if (calmAt) calmAt = event.timeStamp + CALM_MS;
         event.preventDefault();
         event.stopImmediatePropagation();
       },
@@ -107,6 +120,9 @@ function placeOf(control: HTMLElement): Place | null {
 
 const isWithinReach = (control: HTMLElement): boolean => isAtWork(control) && control.checkVisibility();
 
+/** Whether both do the same, each for its own entry of a list. */
+const isLike = (a: HTMLElement, b: HTMLElement): boolean => a.className === b.className;
+
 /** How far two controls lie apart on the page. */
 function distanceOf(a: HTMLElement, b: HTMLElement): number {
   const [first, second] = [a.getBoundingClientRect(), b.getBoundingClientRect()];
@@ -117,7 +133,7 @@ function distanceOf(a: HTMLElement, b: HTMLElement): number {
 }
 
 /**
- * The control itself if it is back. Beside one that rests the nearest; where one is gone the next, or else the one before:
+ * The control itself if it is back. Beside one that rests the nearest, of two the one before; where one is gone the next, or else the one before:
  * in the next entry of a list that of its kind, and in a new section the first value. In a dialog without controls the
  * dialog itself.
  */
@@ -133,13 +149,13 @@ function neighbourOf({ control, around, before }: Place): HTMLElement | null {
     const next = stops.find(isBehind);
     const last = stops.findLast((stop) => !isBehind(stop));
     if (control.isConnected && next && last)
-      return distanceOf(control, last) < distanceOf(control, next) ? last : next;
+      return distanceOf(control, last) <= distanceOf(control, next) ? last : next;
     const besides = (stop: HTMLElement | undefined) => {
       const entry = Array.from(box.children).find((child) => stop && child.contains(stop));
       return stops.filter((other) => entry?.contains(other));
     };
-    const isLike = ({ className }: HTMLElement) => className === control.className;
-    const like = besides(next).find(isLike) ?? besides(last).findLast(isLike);
+    const isOfItsKind = (stop: HTMLElement) => isLike(stop, control);
+    const like = besides(next).find(isOfItsKind) ?? besides(last).findLast(isOfItsKind);
     return like ?? besides(next).find(isTextContext) ?? next ?? last!;
   }
   const scope = around.at(-1)!;
