@@ -3,7 +3,7 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
-import { scoreStore, toggleVibrato } from "../editing/index.ts";
+import { scoreStore, setDynamics, toggleVibrato } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { CursorWords } from "./cursor-words.tsx";
 
@@ -32,6 +32,16 @@ test.each<[string, string | SongModel, Partial<CursorPosition>, string]>([
     { beatIndex: 1 },
     "Beat 2. Quarter Note. String 2, fret 5, Tie, Palm Mute, Heavy Accent, Bend full",
   ],
+  [
+    "another loudness, and words",
+    withFields(song("q q q q"), {
+      "tracks[0].bars[0].voices[0].beats[1].dynamics": "p",
+      "tracks[0].bars[0].voices[0].beats[1].chord": { name: "Am" },
+      "tracks[0].bars[0].voices[0].beats[1].lyrics": ["Oh"],
+    }),
+    { beatIndex: 1 },
+    "Beat 2. Dynamics p. Quarter Note. String 1, fret 0. Am. Oh",
+  ],
   ["another string", "q@1:3,2:5 q h", { string: 2 }, "String 2, fret 5"],
   ["an empty string", "q@1:3,2:5 q h", { string: 3 }, "String 3"],
 ])("the cursor comes to %s", async (_, text, place, expected) => {
@@ -48,4 +58,6 @@ test("an edit and its undoing say what is written now", async () => {
   await expect.poll(words).toBe("Quarter Note. String 1, fret 5, Vibrato");
   scoreStore.undo();
   await expect.poll(words).toBe("Quarter Note. String 1, fret 5");
+  scoreStore.apply(setDynamics("p"));
+  await expect.poll(words).toBe("Dynamics p");
 });

@@ -22,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
-import { scoreStore } from "../editing/index.ts";
+import { focusedFermata, levelAt, scoreStore } from "../editing/index.ts";
 import { durationName, noteName, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
@@ -35,24 +35,29 @@ export const CURSOR_WORDS_ID = "cursor-words";
  */
 export function CursorWords() {
   const translator = useT();
-  const { model: song, selection } = useStore(scoreStore);
+  const score = useStore(scoreStore);
+  const { model: song, selection } = score;
   const track = song.tracks[selection.focus.trackIndex];
   const beat = getBeat(song, selection.focus);
   const hasFlats = useHasFlats();
   const speech = { translator, track, hasFlats };
   const place = placeWords(speech, song, selection);
+  const details = detailWords(speech, song, selection.focus);
   const music = beat ? musicWords(speech, beat, selection.focus) : [];
-  const [said, setSaid] = useState({ place, music, words: music });
-  if (!isSameList(place, said.place) || !isSameList(music, said.music)) {
-    const moves = place.filter((word, index) => word && word !== said.place[index]);
-    const isOnNextString = isSameList(music, said.music) && isSameList(moves, [place.at(-1)]);
+  if (focusedFermata(score)) music.push(translator.t("command.fermata"));
+  const [said, setSaid] = useState({ place, details, music, words: music });
+  const isSameBeat = isSameList(place, said.place) && isSameList(music, said.music);
+  if (!isSameBeat || !isSameList(details, said.details)) {
+    const moves = changedWords(place, said.place);
+    const changes = changedWords(details, said.details);
+    const isOnNextString = isSameBeat && changes.includes(details.at(-1)!);
     const note = isOnNextString && beat?.notes.find(({ string }) => string === selection.focus.string);
-    const words = note ? [noteWords(speech, note)] : isOnNextString ? moves : [...moves, ...music];
-    setSaid({ place, music, words });
+    const words = note ? [noteWords(speech, note)] : [...moves, ...changes, ...(isSameBeat ? [] : music)];
+    setSaid({ place, details, music, words });
   }
   return (
     <>
-      <Description>{[...place, ...music].filter(Boolean).join(". ")}</Description>
+      <Description>{[...place, ...details, ...music].filter(Boolean).join(". ")}</Description>
       <output className="visually-hidden" aria-live="polite">
         {said.words.join(". ")}
       </output>
@@ -90,22 +95,37 @@ interface Speech {
   readonly hasFlats: boolean;
 }
 
-/** "Track 1 Guitar", "voice 1", "Bar 2", "Beat 3", the number of selected beats, and "String 4"; empty words for what it lacks. */
+const changedWords = (now: readonly string[], before: readonly string[]): readonly string[] =>
+  now.filter((word, index) => word && word !== before[index]);
+
+/** "Track 1 Guitar", "voice 1", "Bar 2", "Beat 3", and the number of selected beats; empty words for what it lacks. */
 function placeWords({ translator, track }: Speech, song: SongModel, selection: Selection): readonly string[] {
   const { t } = translator;
-  const { trackIndex, voiceIndex, barIndex, beatIndex, string } = selection.focus;
+  const { trackIndex, voiceIndex, barIndex, beatIndex } = selection.focus;
   return [
     `${t("validation.location.track", { index: trackIndex + 1 })} ${track?.name ?? ""}`.trim(),
     t("panel.status.voiceSuffix", { voice: voiceIndex + 1 }),
     t("inspector.sum.barN", { number: barIndex + 1 }),
     t("inspector.sum.beatN", { number: beatIndex + 1 }),
     isCollapsed(selection) ? "" : t("inspector.sum.range", { count: beatsInRange(song, selection).length }),
-    track && isStringsTrack(track) ? t("inspector.note.stringChip", { number: string }) : "",
+  ];
+}
+
+/** "Dynamics mf" and "String 4" */
+function detailWords(
+  { translator, track }: Speech,
+  song: SongModel,
+  focus: CursorPosition,
+): readonly string[] {
+  const { t } = translator;
+  return [
+    `${t("command.dynamics")} ${levelAt(song, focus)}`,
+    track && isStringsTrack(track) ? t("inspector.note.stringChip", { number: focus.string }) : "",
   ];
 }
 
 /** "Quarter Note", "String 2, fret 5, Vibrato", "Strum" */
-function musicWords(speech: Speech, beat: BeatModel, focus: CursorPosition): readonly string[] {
+function musicWords(speech: Speech, beat: BeatModel, focus: CursorPosition): string[] {
   const { t } = speech.translator;
   if (focus.isGrace && beat.grace)
     return [
@@ -116,6 +136,7 @@ function musicWords(speech: Speech, beat: BeatModel, focus: CursorPosition): rea
     durationName(speech.translator, beat.duration, beat.dots ?? 0),
     ...(beat.isRest ? [t("diff.field.isRest")] : beat.notes.map((note) => noteWords(speech, note))),
     ...BEAT_WORDS.filter(([field]) => beat[field] !== undefined).map(([, word]) => t(word)),
+    ...[beat.chord?.name, beat.text, ...(beat.lyrics ?? [])].filter((text) => text !== undefined),
   ];
 }
 
@@ -171,6 +192,7 @@ const BEAT_WORDS: readonly (readonly [keyof BeatModel, MessageKey])[] = [
   ["tap", "command.tap"],
   ["whammy", "command.whammy"],
   ["fade", "command.fade"],
+  ["crescendo", "command.crescendo"],
   ["wah", "command.wah"],
   ["golpe", "command.golpe"],
   ["rasgueado", "command.rasgueado"],
