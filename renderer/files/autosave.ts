@@ -3,13 +3,8 @@ import { documentViewStore, type ScoreFields, scoreStore } from "../editing/inde
 import { heardSong } from "../sound/index.ts";
 import { clearError, playbackStore, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
 import { nativeFileText, UnsavableDocumentError } from "./documents.ts";
-import {
-  autosaveSettled,
-  clearAutosave,
-  fileVersionSavedAt,
-  keepForLater,
-  writeAutosave,
-} from "./recoveries.ts";
+import { fileVersionSavedAt } from "./file-version.ts";
+import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
 
 /*
  * Unsaved changes are kept on the disk, each document's under its own key, so that a crash costs nobody their work:

@@ -7,12 +7,12 @@ import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-brid
 import { windowStore } from "../state/index.ts";
 import { flushAutosave, startAutosave } from "./autosave.ts";
 import { nativeFileText, openDocumentFromPath } from "./documents.ts";
+import { noteFileVersion } from "./file-version.ts";
 import {
   askToDiscardRecoveries,
   autosaveSettled,
   discardRecoveries,
   listRecoveries,
-  noteFileVersion,
   offerEarlierWork,
   restoreEarlierWork,
   restoreNewestRecovery,

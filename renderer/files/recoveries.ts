@@ -15,6 +15,7 @@ import {
   openDocumentFromPath,
   repairWarnings,
 } from "./documents.ts";
+import { isOtherVersion, noteFileVersion } from "./file-version.ts";
 
 /*
  * How unsaved work is found again that a crash left behind, and the requests to the disk for it and for the autosave.
@@ -246,44 +247,6 @@ export async function restoreEarlierWork(): Promise<void> {
 }
 
 export const keepEarlierWorkForLater = (): void => windowStore.setState({ earlierWork: null });
-
-/*
- * Which version of its file a song grew from. Its autosave says so in place of the time of writing: a file that somebody
- * has saved since is then told from it after any number of crashes, also when the work went on after that.
- */
-
-interface FileVersion {
-  readonly documentInstance: number;
-  /** When that version was saved, in milliseconds since 1970; NaN when it doesn't say. */
-  readonly savedAt: number;
-  /** The song was cut off by a crash, and stands in no file yet. */
-  readonly isRestored: boolean;
-}
-
-let fileVersion: FileVersion | null = null;
-
-/** The open document stands in its file as that was saved then, or was restored and grew from it. */
-export function noteFileVersion(savedAt: number, { isRestored = false } = {}): void {
-  fileVersion = { documentInstance: scoreStore.getState().documentInstance, savedAt, isRestored };
-}
-
-/** When the file was saved that the open document grew from; undefined when there is none. */
-export function fileVersionSavedAt(): Date | undefined {
-  if (fileVersion?.documentInstance !== scoreStore.getState().documentInstance) return undefined;
-  return Number.isNaN(fileVersion.savedAt) ? undefined : new Date(fileVersion.savedAt);
-}
-
-/** Whether the open document was restored, and its file is not the version that it grew from. */
-export async function hasFileChanged(path: string): Promise<boolean> {
-  const known = fileVersionSavedAt();
-  if (!known || !fileVersion?.isRestored) return false;
-  const file = await openDocumentFromPath(path).catch(() => null);
-  return file !== null && isOtherVersion(file.savedAt, known.getTime());
-}
-
-/** A file that doesn't say when it was saved may be any. */
-const isOtherVersion = (savedAt: number, known: number): boolean =>
-  !Number.isNaN(savedAt) && !Number.isNaN(known) && savedAt !== known;
 
 /*
  * The disk. A key's requests run one after another, whatever becomes of them, and never touch a recovery that still

@@ -4,7 +4,8 @@ import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { refreshAutosave } from "./autosave.ts";
 import { saveDocument } from "./documents.ts";
-import { autosaveSettled, hasFileChanged, noteFileVersion } from "./recoveries.ts";
+import { hasFileChanged, noteFileVersion } from "./file-version.ts";
+import { autosaveSettled } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
