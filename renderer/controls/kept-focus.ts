@@ -5,6 +5,9 @@ import { CALM_MS } from "./use-calm.ts";
 /** What keeps the focus among its own controls. */
 const SCOPES = '[role="dialog"], [data-region], main';
 
+/** They press the control that has the focus. All others may go on: arrows lead through the score from there. */
+const PRESSING_KEYS = ["Enter", " "];
+
 /** Where somebody works by keyboard. */
 interface Place {
   readonly control: HTMLElement;
@@ -36,7 +39,7 @@ export function forgetPlace(): void {
  */
 export function keepFocus(): End {
   let lastKey = "";
-  /** The key that took the control away is still held: it isn't meant for the neighbour. */
+  /** The key that took the control away is still held: it doesn't press the neighbour. */
   let isKeySpent = false;
   /** Until then it is no better when pressed anew: whoever undoes all edits in a row wants none of them redone. */
   let calmAt = 0;
@@ -87,14 +90,16 @@ export function keepFocus(): End {
         if (target === window) lookSoon();
       },
       keydown: (event) => {
-        const isMeant = event.repeat ? !isKeySpent : event.key !== lastKey || event.timeStamp >= calmAt;
-        lastKey = event.key;
+        const { key, repeat, timeStamp } = event;
+        const isMeant =
+          !PRESSING_KEYS.includes(key) || (repeat ? !isKeySpent : key !== lastKey || timeStamp >= calmAt);
+        lastKey = key;
         if (isMeant) {
           isKeySpent = false;
           calmAt = 0;
           return;
         }
-        if (calmAt) calmAt = event.timeStamp + CALM_MS;
+        if (calmAt) calmAt = timeStamp + CALM_MS;
         event.preventDefault();
         event.stopImmediatePropagation();
       },
