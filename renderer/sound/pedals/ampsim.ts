@@ -43,7 +43,8 @@ const BETWEEN_STAGES = 0.4;
 /** A wave that comes in clipped distorts by itself: from this gain on, the amplifier is pushed as well. */
 const CLIPPED_PUSHED_FROM = 14;
 
-const USUAL_NOTE = 0.1;
+/** Between a single note and a full chord: the one gets a little louder, the other a little softer. */
+const USUAL_NOTE = 0.125;
 
 /** How high a usual note stands behind the stages. */
 const saturated = (drive: number, stages: number): number =>
