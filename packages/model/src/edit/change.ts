@@ -37,7 +37,10 @@ export interface CommandResult extends EditState {
 export interface Deed {
   readonly at: Selection;
   readonly does: unknown;
-  /** Where it ends also then, and the cursor goes where the edit says. Else both go to where the last edit began. */
+  /**
+   * Where it ends, also when it takes one back; the cursor then goes where the result says. Without it, both go to where the
+   * last edit was made.
+   */
   readonly leaves?: Selection;
 }
 
