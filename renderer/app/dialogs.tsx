@@ -150,7 +150,7 @@ function EarlierWorkQuestion() {
   const formatTime = useTimeFormat();
   const earlierWork = useStore(windowStore, (state) => state.earlierWork);
   if (!earlierWork) return null;
-  const { recovery, fileSavedAt } = earlierWork;
+  const { recovery, otherTitle, fileSavedAt } = earlierWork;
   return (
     <ConfirmDialog
       title={t("welcome.recovery.title")}
@@ -162,6 +162,13 @@ function EarlierWorkQuestion() {
       onConfirm={restoreEarlierWork}
       onCancel={keepEarlierWorkForLater}
     >
+      {otherTitle !== null && (
+        <p>
+          <b>
+            <bdi>{otherTitle || t("song.untitled")}</bdi>
+          </b>
+        </p>
+      )}
       {fileSavedAt && (
         <p className="hint">{t("welcome.recovery.changedFile", { time: formatTime(fileSavedAt) })}</p>
       )}

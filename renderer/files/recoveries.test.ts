@@ -159,7 +159,7 @@ test.each([
   bridge.files.set(A, nativeFileText(song("h h"), { scoreViewMode: "multi" }, { savedAt }));
   await crash();
   for (const _ of ["Later", "Restore"])
-    expect(await open(A)).toMatchObject({ fileSavedAt: savedAt.toISOString() });
+    expect(await open(A)).toMatchObject({ otherTitle: "ours", fileSavedAt: savedAt.toISOString() });
   await restoreEarlierWork();
   await saveOpenDocument();
   expect(write.mock.lastCall![0].isOutdated).toBe(true);

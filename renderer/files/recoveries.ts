@@ -235,7 +235,8 @@ export async function offerEarlierWork({ sourcePath, song, savedAt }: OpenedDocu
   const { dirty, documentInstance: current } = scoreStore.getState();
   if (dirty || current !== documentInstance) return;
   const fileSavedAt = work && isOtherVersion(savedAt, work.savedAt) ? new Date(savedAt).toISOString() : null;
-  windowStore.setState({ earlierWork: { recovery, fileSavedAt } });
+  const otherTitle = work && work.song.title !== song.title ? work.song.title : null;
+  windowStore.setState({ earlierWork: { recovery, otherTitle, fileSavedAt } });
 }
 
 /** The answer "Restore" to `offerEarlierWork`. */

@@ -149,6 +149,8 @@ export interface NamedRecovery extends Readonly<Recovery> {
 /** Unsaved work of the open file. */
 interface EarlierWork {
   readonly recovery: Recovery;
+  /** The work's title when the file has another: it may hold another song by now. Null otherwise. */
+  readonly otherTitle: string | null;
   /** ISO 8601; null while the file is the version that the work grew from. */
   readonly fileSavedAt: string | null;
 }
