@@ -1,7 +1,7 @@
 import type { MenuActionId } from "@quavrelle/bridge";
 import { collapseTo, getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
-import { act } from "react";
+import { act, type MouseEvent } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -14,6 +14,7 @@ import { KeyboardController } from "./keyboard.tsx";
 const onAppAction = vi.fn<(id: MenuActionId) => unknown>();
 const onMenuKey = vi.fn();
 const onClick = vi.fn();
+const onRightClick = vi.fn((event: MouseEvent) => event.preventDefault());
 const onFretBufferChange = vi.fn<(digits: string | null) => void>();
 let root: Root;
 
@@ -33,7 +34,7 @@ const mount = (isDialogOpen: boolean) =>
           <button type="button">Item</button>
         </div>
         <div data-region="tools">
-          <button type="button" onClick={onClick}>
+          <button type="button" onClick={onClick} onContextMenu={onRightClick}>
             New
           </button>
           <button type="button" onClick={onClick}>
@@ -267,6 +268,14 @@ describe("keys go where one writes", () => {
     expect(onClick).toHaveBeenCalledTimes(2);
     expect(focusNow()).toBe("New");
     expect(fretsOfBar()).toEqual([7, 5, 7]);
+  });
+
+  test("the menu key opens the menu of the control that has the focus, else that of the score", async () => {
+    await userEvent.keyboard("{F6}{F6}{Shift>}{F10}{/Shift}");
+    expect(onRightClick).toHaveBeenCalledOnce();
+    expect(onMenuKey).not.toHaveBeenCalled();
+    await userEvent.keyboard("{Tab}{Shift>}{F10}{/Shift}");
+    expect(onMenuKey).toHaveBeenCalledOnce();
   });
 
   test("a field keeps the keys that it has a use for; Ctrl+S saves from there too", async () => {

@@ -5,6 +5,7 @@ import { useStore } from "zustand";
 import {
   backToScore,
   comboFromEvent,
+  focusedElement,
   handBackFocus,
   isComposing,
   isTextContext,
@@ -42,7 +43,7 @@ interface KeyboardControllerProps {
   readonly isDialogOpen: boolean;
   /** Everything but moves and frets. May give a promise of when it is done. */
   readonly onAppAction: (id: MenuActionId) => unknown;
-  /** The menu key, or Shift+F10. */
+  /** The menu key, or Shift+F10, where no control has a menu of its own. */
   readonly onMenuKey: () => void;
   /** The first digit of a fret while a second one may follow, for the score to show; else null. */
   readonly onFretBufferChange: (digits: string | null) => void;
@@ -69,7 +70,7 @@ export function KeyboardController({
     if (isForFocusedControl(event.target, combo)) return;
     if (combo === "ContextMenu" || combo === "Shift+F10") {
       event.preventDefault();
-      inTurn(onMenuKey);
+      inTurn(() => openOwnMenu() || onMenuKey());
       return;
     }
     if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
@@ -119,6 +120,15 @@ export function KeyboardController({
   }, []);
 
   return null;
+}
+
+/** Opens the menu that a right click on the control with the focus opens; false where there is none. */
+function openOwnMenu(): boolean {
+  const control = focusedElement();
+  if (!control) return false;
+  const { left, bottom } = control.getBoundingClientRect();
+  const place = { clientX: left, clientY: bottom };
+  return !control.dispatchEvent(new MouseEvent("contextmenu", { ...place, bubbles: true, cancelable: true }));
 }
 
 /** Null at a note. */

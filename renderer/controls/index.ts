@@ -23,6 +23,7 @@ export {
 export {
   backToScore,
   commitFocusedField,
+  focusedElement,
   handBackFocus,
   isTextContext,
   leaveField,
