@@ -302,10 +302,12 @@ function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<numbe
 
 const widthOf = (columns: readonly TickColumn[]) => columns.reduce((sum, column) => sum + column.width, 0);
 
-/** Columns of hidden rests share a width by their time. */
+/** Columns of hidden rests share a width by their time. Grace notes before them keep theirs. */
 function shareWidth(columns: readonly TickColumn[], width: number): readonly TickColumn[] {
   const ticks = columns.reduce((sum, column) => sum + column.ticks, 0);
-  return columns.map((column) => ({ ...column, width: (width * column.ticks) / ticks }));
+  return columns.map((column) =>
+    column.isGrace ? column : { ...column, width: (width * column.ticks) / ticks },
+  );
 }
 
 /** The only rest that a silent bar shows. */

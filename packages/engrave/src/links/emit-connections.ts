@@ -96,11 +96,12 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const reference = from ?? to;
   if (!reference || (link.from && !from) || (link.to && !to)) return undefined;
   const stub = metrics.connectionStubLength * px + reference.halfWidth;
+  const isSlide = link.kind === "slide";
   const start = from
-    ? point(link.kind === "slide" ? from.end : from.x + from.halfWidth, from.y)
+    ? point(isSlide ? from.end : from.x + from.halfWidth, from.y)
     : point(Math.max(systemLeft, reference.x - stub), reference.y);
-  const openEnd = link.kind === "slide" ? Math.min(notesRight, reference.x + stub) : notesRight;
-  const end = to ? point(to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
+  const openEnd = isSlide ? Math.min(notesRight, reference.x + stub) : notesRight;
+  const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
   return { link, reference, start, end, clearEnd, fingers: to?.fingers ?? [], isOpen: !from || !to };
 }
@@ -244,8 +245,7 @@ function emitSlideMark(
   const width = slideMarkWidth(variant, metrics) * px;
   const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
   const gap = metrics.onNoteGap * px;
-  const x =
-    shape.side === "after" ? note.end + gap : (note.preNotesX ?? note.x - note.halfWidth) - gap - width;
+  const x = shape.side === "after" ? note.end + gap : (note.preNotesX ?? note.left) - gap - width;
   if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
   return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }

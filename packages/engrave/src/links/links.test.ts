@@ -244,6 +244,24 @@ test("a slide ends before the accidental of its target", () => {
   expect(slide).toMatchObject({ x2: expect.closeTo(sharp!.x - 0.2) });
 });
 
+test("what runs along a string doesn't cross out the fret of another voice there", () => {
+  const points = [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 }));
+  const model = withFields(song("q@1:5+slide=shift q@1:7 h@1:9 / q@1:3 q@1:8+slide=shift h@1:6"), {
+    "tracks[0].showStandardNotation": false,
+    "tracks[0].bars[0].voices[0].beats[2].notes[0].bend": { type: "bend", points },
+  });
+  const items = drawn(model);
+  const frets = items.flatMap((item) => (item.kind === "text" && /^[356789]$/.test(item.text) ? item.x : []));
+  const runs = items.flatMap((item) => {
+    if (item.kind === "curve") return [[item.start.x, item.segments.at(-1)!.to.x] as const];
+    return item.kind === "line" && item.y !== item.y2 && item.x !== item.x2
+      ? [[item.x, item.x2] as const]
+      : [];
+  });
+  expect(runs).toHaveLength(3);
+  expect(frets.filter((x) => runs.some(([from, to]) => x > from && x < to))).toEqual([]);
+});
+
 test("a slur ends there as well", () => {
   const model = withFields(song("h@3:5+hammerPullToNext h@3:6"), { "tracks[0].showTablature": false });
   const [sharp] = drawnGlyphs(model, "accidentalSharp");

@@ -7,7 +7,7 @@ import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
 import type { AlignedStaff, StaffBarLayout } from "../types/aligned.ts";
-import type { ColumnCell } from "../types/measured.ts";
+import type { ColumnCell, TickColumn } from "../types/measured.ts";
 
 /**
  * A notehead or fret, where arcs, slides and bends may begin or end. A tied note whose fret is not shown has its place
@@ -18,7 +18,9 @@ export interface NoteAnchor {
   readonly x: number;
   readonly y: number;
   readonly halfWidth: number;
-  /** Its right end, or that of the fret which sounds, where one stands behind it. */
+  /** Where slides into it end. On a string other voices' frets may stand before it. */
+  readonly left: number;
+  /** Where slides and bends begin: behind the fret which sounds, and other voices' frets. */
   readonly end: number;
   readonly halfHeight: number;
   readonly stemDirection: StemDirection;
@@ -56,7 +58,7 @@ export function noteAnchorLookup(
         const size = cell.isGrace ? pxPerSpace * metrics.graceScale : pxPerSpace;
         return drawsNoteheads(staff.kind)
           ? headAnchor(cell, x, string, staff, size)
-          : fretAnchor(cell, x, string, staff, metrics, size);
+          : fretAnchor(cell, placed.column, x, string, staff, metrics, size);
       }
     }
     return undefined;
@@ -79,6 +81,7 @@ function headAnchor(
     x: middle,
     y: stepsY(staff, head.steps),
     halfWidth,
+    left: middle - halfWidth,
     end: middle + halfWidth,
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
@@ -89,6 +92,7 @@ function headAnchor(
 
 function fretAnchor(
   cell: ColumnCell,
+  { cells }: TickColumn,
   x: number,
   string: number,
   staff: AlignedStaff,
@@ -101,11 +105,17 @@ function fretAnchor(
   const middle = fret
     ? x + fretOffset(fret, cell.fretAxisWidth, metrics) * size + halfWidth
     : x + (cell.fretAxisWidth * size) / 2;
+  const left = middle - halfWidth;
+  const end = fret ? left + fretRunWidth(fret, metrics) * size : middle;
+  const beside = cells.flatMap(({ frets }) =>
+    frets.flatMap((other) => (other.string === string && other.beside ? [other.beside] : [])),
+  );
   return {
     x: middle,
     y: stringY(staff, string),
     halfWidth,
-    end: fret ? middle - halfWidth + fretRunWidth(fret, metrics) * size : middle,
+    left: Math.min(left, ...beside.map((other) => x + other.left * size)),
+    end: Math.max(end, ...beside.map((other) => x + (other.left + other.width) * size)),
     halfHeight: (metrics.tabTextSize * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: undefined,

@@ -80,6 +80,15 @@ test("grace notes of two staves meet at their beat, not at their start", () => {
   expect(one!.map(({ x }) => x)).toEqual([two![0]!.x, two![2]!.x, two![3]!.x].map((x) => expect.closeTo(x)));
 });
 
+test("a grace note before the rest of a silent bar has a place of its own", () => {
+  const grace = { duration: "eighth", type: "beforeBeat", notes: [{ octave: 5, tone: 2 }] };
+  const model = withFields(song("piano: rw | rw"), { "tracks[0].bars[1].voices[0].beats[0].grace": grace });
+  const [, bar] = systemsOf(model)[0]!.bars;
+  const [note, rest] = bar!.staffAt(0).columns;
+  expect(note!.width).toBeGreaterThan(PX);
+  expect(note!.x + note!.width).toBeCloseTo(rest!.x);
+});
+
 /** From each column of the first staff's first bar to the next. */
 function stepsOf(system: AlignedSystem) {
   const [own] = onTimes(system);

@@ -96,8 +96,8 @@ function gapsOf(moments: readonly number[], bars: readonly MeasuredBar[]): Gap[]
 const ticksOf = (columns: readonly TickColumn[]) => columns.reduce((sum, column) => sum + column.ticks, 0);
 
 /**
- * Keeps room free from a column to the next one of its staff; the gaps between share it by their time. The columns of a
- * silent bar, which lasts for `silence`, need no more all together than one rest.
+ * Keeps room free from a column to the next one of its staff; the gaps between share it by their time. The rests of a
+ * silent bar, which lasts for `silence`, need no more all together than one; grace notes before them are seen.
  */
 function keepFree(
   gaps: readonly Gap[],
@@ -112,7 +112,7 @@ function keepFree(
   const needed = next
     ? Math.max(after + SIGN_GAP + next.before, current.notesAfter + clearance + next.notesBefore)
     : after + clearance;
-  const room = silence ? (needed * column.ticks) / silence : needed;
+  const room = silence && !column.isGrace ? (needed * column.ticks) / silence : needed;
   const lasting = silence ?? column.ticks;
   let ticks = 0;
   for (let index = moment; index < end; index += 1) ticks += gaps[index]!.ticks;
