@@ -27,7 +27,6 @@ import {
   staffGroups,
   systemBreakScope,
   type TrackPresetId,
-  voiceAt,
 } from "@quavrelle/model";
 import { audioInputStore, captureStore } from "../audio-input/index.ts";
 import { commitFocusedField, isTextContext } from "../controls/index.ts";
@@ -170,7 +169,6 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.doubleDot": dots(2, toggleDoubleDot),
   "note.tuplet": {
     run: () => openDialog("tuplet"),
-    isAvailable: ({ model, selection }) => voiceAt(model, selection.focus) !== undefined,
     isOn: ofBeat((beat) => beat.tuplet !== undefined),
   },
   "note.rest": { command: enterRest, isOn: ofBeat((beat) => beat.isRest === true) },

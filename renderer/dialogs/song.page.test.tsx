@@ -1,4 +1,4 @@
-import type { MasterBarModel } from "@quavrelle/model";
+import { collapseTo, type MasterBarModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -115,4 +115,12 @@ test("Enter makes a triplet", async () => {
   await expect.element(button("3:2")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(tracks()[0]?.bars[0]?.voices[0]?.beats[0]?.tuplet).toEqual({ numerator: 3, denominator: 2 });
+});
+
+test("a bar that lacks the voice can begin it with a triplet", async () => {
+  open("w");
+  scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, voiceIndex: 1 }));
+  show(<TupletDialog />);
+  await button("3:2").click();
+  expect(tracks()[0]?.bars[0]?.voices[1]?.beats).toHaveLength(4);
 });

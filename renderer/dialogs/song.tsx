@@ -1,5 +1,4 @@
 import {
-  getBeat,
   isSameValue,
   KEY_MODES,
   type KeySignature,
@@ -192,9 +191,9 @@ function SignatureForm({ barIndex, finish, ...props }: SignatureFormProps) {
   );
 }
 
-/** Makes tuplets of the selected beats. */
+/** Makes tuplets of the selected beats, or begins a voice with one in a bar where that has none. */
 export const TupletDialog = () => (
-  <Edited find={(model, { focus }) => getBeat(model, focus)}>
+  <Edited find={(model, { focus }) => model.tracks[focus.trackIndex]?.bars[focus.barIndex]}>
     {(_, finish) => <TupletButtons onChoose={(numerator) => finish(enterTuplet(numerator))} />}
   </Edited>
 );

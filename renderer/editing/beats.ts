@@ -75,15 +75,20 @@ export const insertBeat = (duration?: NoteValue): EditCommand =>
     if (result === before) return null;
     const isCursor = isCollapsed(selection);
     return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
-  });
+  }, true);
 
-/** The same behind the selected beats, and the cursor goes there. */
+/** The same behind the selected beats, and the cursor goes there. In a voice without beats there is none to be behind. */
 export const insertBeatAfter =
   (duration?: NoteValue): EditCommand =>
-  ({ model, selection }) => {
+  (state) => {
+    const { model, selection } = state;
     const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
     const count = voiceAt(model, neighbour)?.beats.length ?? 0;
+    if (count === 0) {
+      const begun = insertBeat(duration)(state);
+      return begun && { ...begun, label: "command.insertBeat" };
+    }
     const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
     const cursor = collapseTo(place);
     const opposite = { at: cursor, does: "deleteBeat" };

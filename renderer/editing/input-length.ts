@@ -27,12 +27,11 @@ import {
   withLength,
 } from "./beats.ts";
 import { keepTime } from "./keep-time.ts";
-import { atMoment, atSameTime, withChangesOf } from "./moments.ts";
+import { atMoment, withChangesOf } from "./moments.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
 import { scoreStore } from "./score-store.ts";
-import { editResult } from "./steps.ts";
 import { clearTuplets, fitsTuplet, startTuplet, withoutEmptyTuplet } from "./tuplets.ts";
 
 /*
@@ -131,12 +130,19 @@ export const insertedDuration = (): NoteValue | undefined =>
   isAtNextNote(scoreStore.getState()) ? currentInputDuration() : undefined;
 
 /** Makes a rest of the beat under the cursor. A voice without beats begins with one. */
-export const enterRest = (): EditCommand => (state) => {
-  const { duration, dots } = inputLength();
-  const { focus } = state.selection;
-  const begun = withMaterializedVoice(state.model, focus, duration, dots);
-  const selection = collapseTo(atSameTime(begun, focus, focus));
-  return toggleRest()(state) ?? editResult({ ...state, selection }, begun, "command.toggleRest");
+export const enterRest = (): EditCommand => (state) =>
+  (getBeat(state.model, state.selection.focus) ? toggleRest() : enterRestInLength())(state);
+
+/** Puts a rest at the cursor, as long as the next entered note. A note there becomes one of its own length. */
+export const enterRestInLength = (): EditCommand => (state) => {
+  const enter = keepTime(({ model, selection }) => {
+    const { duration, dots } = inputLength();
+    const begun = withMaterializedVoice(model, selection.focus, duration, dots);
+    const entered = { model: begun, selection, label: "command.toggleRest" } as const;
+    return setRest(duration, dots)(entered) ?? entered;
+  });
+  const result = atMoment(enter)(state);
+  return result?.model === state.model ? null : result;
 };
 
 /** Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain beats. */

@@ -2,8 +2,8 @@ import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { uiSettingsStore } from "../state/index.ts";
-import { changeDuration, setDuration, toggleDot } from "./beats.ts";
-import { enterFret, enterRest, enterTuplet, inInputLength } from "./input-length.ts";
+import { changeDuration, insertBeat, insertBeatAfter, setDuration, toggleDot } from "./beats.ts";
+import { enterFret, enterRest, enterRestInLength, enterTuplet, inInputLength } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
 import { addPercussionNote, addPitchedNote } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
@@ -94,6 +94,18 @@ test("a voice without beats can begin with a triplet, or a rest", () => {
   const place = { ...at(0), voiceIndex: 1 };
   expect(edited("w /", place, enterTuplet(3))?.model).toEqual(song("w / 3(rq rq rq) rh"));
   expect(edited("w /", place, enterRest())?.model).toEqual(song("w / rq rh rq"));
+});
+
+test.each<[string, string, EditCommand, string]>([
+  ["a rest", "w /", enterRest(), "w / rq rq rh"],
+  ["one that is played over", "w / rw", enterRestInLength(), "w / rq rq rh"],
+  ["an inserted rest", "w /", insertBeat("eighth"), "w / rq re"],
+  ["one behind nothing", "w /", insertBeatAfter("eighth"), "w / rq re"],
+])("begins at the moment of the cursor: %s", (_, before, command, after) => {
+  const place = { ...at(0), voiceIndex: 1 };
+  const result = edited(before, { ...place, offset: 960 }, command)!;
+  expect(result.model).toEqual(song(after));
+  expect(result.selection.focus).toEqual({ ...place, beatIndex: 1 });
 });
 
 test("a voice without beats takes a drum, too", () => {

@@ -46,17 +46,20 @@ export function atSameTime(
   return withDividedRest({ model: song, selection: collapseTo(moment) }) ? moment : toMainBeat(moment);
 }
 
-/** The command for what is entered at the cursor: a rest in which that stands is divided there. */
+/**
+ * The command for what is entered at the cursor: a rest in which that stands is divided there. What is inserted takes no
+ * time from rests, so a voice without beats gets none behind it.
+ */
 export const atMoment =
-  (command: EditCommand): EditCommand =>
+  (command: EditCommand, isInserted = false): EditCommand =>
   (state) => {
-    const divided = withDividedRest(state);
+    const divided = withDividedRest(state, isInserted);
     const result = command(divided ?? state);
     return divided && result ? withChangesOf(divided, result) : result;
   };
 
 /** With the cursor at the start of a rest. Null where it is at that of a beat, and where no rests can tell the moment. */
-function withDividedRest({ model, selection }: EditState): CommandResult | null {
+function withDividedRest({ model, selection }: EditState, isInserted = false): CommandResult | null {
   const { focus } = selection;
   const { offset = 0, barIndex, beatIndex } = focus;
   const signature = timeSignatureAt(model.masterBars, barIndex);
@@ -75,7 +78,9 @@ function withDividedRest({ model, selection }: EditState): CommandResult | null 
   const place = toMainBeat(focus);
   const moment = { ...place, beatIndex: beatIndex + ahead.length };
   const result = { model, selection: collapseTo(moment), label: "command.insertRest" } as const;
-  return spliceBeats(result, place, rest ? 1 : 0, rests);
+  return rest
+    ? spliceBeats(result, place, 1, rests)
+    : spliceBeats(result, place, 0, isInserted ? ahead : rests);
 }
 
 /** What an edit made of the result of another, with what both moved; that itself where it did nothing. */

@@ -1,17 +1,15 @@
-import { type EditState, getBeat, type NoteValue } from "@quavrelle/model";
+import type { EditState, NoteValue } from "@quavrelle/model";
 import {
   advanceCursor,
   currentInputDots,
-  currentInputDuration,
   deleteNote,
-  enterRest,
+  enterRestInLength,
   keepTime,
   moveBar,
   moveHorizontal,
   type ScoreFields,
   scoreStore,
   setNoteBeatRhythm,
-  setRest,
 } from "../../editing/index.ts";
 import { uiSettingsStore } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
@@ -71,11 +69,7 @@ const COMMANDS: Readonly<Record<Exclude<AudioCommandAction, "durationMenu">, Com
     isAvailable: ({ selection: { focus } }) => !focus.isGrace,
     run: () =>
       scoreStore.group(() => {
-        const { model, selection } = scoreStore.getState();
-        const isBegun = getBeat(model, selection.focus) !== undefined;
-        scoreStore.apply(
-          isBegun ? keepTime(setRest(currentInputDuration(), currentInputDots())) : enterRest(),
-        );
+        scoreStore.apply(enterRestInLength());
         advanceFromCursor();
       }),
   },

@@ -47,7 +47,7 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { enterRest, enterTuplet } from "../input-length.ts";
+import { enterRest, enterRestInLength, enterTuplet } from "../input-length.ts";
 import { keepTime } from "../keep-time.ts";
 import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
@@ -84,6 +84,7 @@ export const samples = {
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
   enterRest: fc.constant(enterRest()),
+  enterRestInLength: fc.constant(enterRestInLength()),
   enterTuplet: fc.constantFrom(null, 3, 4, 5).map(enterTuplet),
   clearTuplets: fc.constant(clearTuplets()),
   setRest: fc.tuple(value, maybe(dots)).map((length) => setRest(...length)),
