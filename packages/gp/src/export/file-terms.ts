@@ -3,6 +3,7 @@ import {
   compact,
   type GraceNoteModel,
   mapBeats,
+  mapGraceStepNotes,
   mapList,
   midiNumberOf,
   type NoteModel,
@@ -68,11 +69,8 @@ function asItSounds(track: TrackModel): TrackModel {
   };
   return mapList(plain, "bars", (bar) =>
     mapBeats(bar, (beat) => {
-      const { grace, notes } = beat;
-      if (!grace) return { ...beat, notes: notes.map(moved) };
-      const run = grace.run?.map((step) => ({ ...step, notes: step.notes.map(moved) }));
-      const moves = { ...grace, notes: grace.notes.map(moved), ...(run && { run }) };
-      return { ...beat, notes: notes.map(moved), grace: moves };
+      const grace = beat.grace && mapGraceStepNotes(beat.grace, (notes) => notes.map(moved));
+      return { ...beat, notes: beat.notes.map(moved), ...(grace && { grace }) };
     }),
   );
 }

@@ -537,7 +537,7 @@ test("notes that the file has under a simile mark stay there", async () => {
 
 test.each([
   ["strings", "q@1:3 q@6:0 q@2:5 q@5:12+harmonic=natural", 2],
-  ["a keyboard", "piano: q@C4 q@E4 q@B2 q@F#5", -3],
+  ["keyboard notes", "piano: q@C4 q@E4 q@B2 q@F#5", -3],
 ])(
   "%s that are transposed in sound alone come back sounding and written as before",
   async (_, text, transposition) => {
