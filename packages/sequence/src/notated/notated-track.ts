@@ -289,17 +289,14 @@ function neighboursOf(track: TrackModel, note: NoteModel, accidentals: number, k
 
 const DEAD_SLAP_TICKS = 60;
 
-/**
- * A slap on the muted strings: all of them at once, whatever notes the beat holds. It dies away so fast that it takes the
- * force of a heavy accent to be as loud as the notes around it.
- */
+/** A slap on the muted strings: all of them at once, whatever notes the beat holds. */
 function deadSlap(
   track: TrackModel,
   { beat, address, startTick }: PlacedBeat,
   level: number,
 ): readonly NotatedNote[] {
   const articulation = { ...articulationOf(beat, undefined, false), dead: true as const };
-  const velocity = noteVelocity(level, { accent: "heavy" }, false);
+  const velocity = noteVelocity(level, {}, false);
   return (track.tuning ?? []).map((key) => ({
     start: startTick,
     length: DEAD_SLAP_TICKS,
