@@ -175,7 +175,7 @@ test.each<[string, string, Move, CursorPosition, string]>([
     "3(q q q) h",
     switchVoice,
     at(0, 1),
-    "3(q q q) h / q@1:3 rh rq",
+    "3(q q q) h / q@1:3 rq rh",
   ],
 ])(
   "what is entered begins at the moment from which the cursor came: in %s",

@@ -93,7 +93,7 @@ test("a fret typed at the end of a selection takes the rests behind it, not thos
 test("a voice without beats can begin with a triplet, or a rest", () => {
   const place = { ...at(0), voiceIndex: 1 };
   expect(edited("w /", place, enterTuplet(3))?.model).toEqual(song("w / 3(rq rq rq) rh"));
-  expect(edited("w /", place, enterRest())?.model).toEqual(song("w / rq rh rq"));
+  expect(edited("w /", place, enterRest())?.model).toEqual(song("w / rq rq rh"));
 });
 
 test.each<[string, string, EditCommand, string]>([
@@ -116,5 +116,5 @@ test("a voice without beats takes a drum, too", () => {
       place,
       inInputLength((at) => addPercussionNote(at, 2)),
     )?.model,
-  ).toEqual(song("drums: w / q@2 rh rq"));
+  ).toEqual(song("drums: w / q@2 rq rh"));
 });

@@ -11,6 +11,7 @@ import {
   type EditCommand,
   type EditState,
   isCollapsed,
+  isExemptBar,
   leadingCount,
   type SongModel,
   timeSignatureAt,
@@ -43,12 +44,13 @@ export function atSameTime(
   // The last one is where the voice ends.
   const beatIndex = clampIndex(leadingCount(starts, (start) => start <= time) - 1, starts.length - 1);
   const moment = clampPosition(song, { ...place, beatIndex, offset: time - starts[beatIndex]! });
-  return withDividedRest({ model: song, selection: collapseTo(moment) }) ? moment : toMainBeat(moment);
+  const canBegin = moment.offset && withDividedRest({ model: song, selection: collapseTo(moment) });
+  return canBegin ? moment : toMainBeat(moment);
 }
 
 /**
- * The command for what is entered at the cursor: a rest in which that stands is divided there. What is inserted takes no
- * time from rests, so a voice without beats gets none behind it.
+ * The command for what is entered at the cursor: a rest in which that stands is divided there. A voice without beats is
+ * one as long as its bar, but for what is inserted, which takes no time from rests.
  */
 export const atMoment =
   (command: EditCommand, isInserted = false): EditCommand =>
@@ -63,9 +65,11 @@ function withDividedRest({ model, selection }: EditState, isInserted = false): C
   const { focus } = selection;
   const { offset = 0, barIndex, beatIndex } = focus;
   const signature = timeSignatureAt(model.masterBars, barIndex);
-  if (offset === 0 || !isCollapsed(selection) || !signature) return null;
   const { beats = [] } = voiceAt(model, focus) ?? {};
   const rest = beats[beatIndex];
+  const needsRests =
+    offset > 0 || !(beats.length > 0 || isInserted || isExemptBar(model.masterBars[barIndex]));
+  if (!needsRests || !isCollapsed(selection) || !signature) return null;
   const length = rest ? beatDurationTicks(rest) : createCapacityResolver(model)(barIndex);
   const before = beats.slice(0, beatIndex);
   const ahead = restsBehind(before, offset, signature);
