@@ -181,7 +181,7 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
 }
 
 /** What one voice of the bars plays from the first to the last. */
-export const beatsInTime = (bars: readonly CopiedBar[], voiceIndex: number): readonly BeatModel[] =>
+const beatsInTime = (bars: readonly CopiedBar[], voiceIndex: number): readonly BeatModel[] =>
   bars.flatMap(({ voices, ticks }) => restsInTime(voices[voiceIndex] ?? [], ticks));
 
 /** A whole rest stands for bars of every length: these are the rests that last as long as the bar does. */

@@ -185,10 +185,15 @@ export const previewGpExportWarnings = async (
  * that file holds. Null without one.
  */
 export async function gpVersionAt(path: string, song: SongModel): Promise<Uint8Array | null> {
+  // Most exports make a new file.
+  const there = await getIpcClient()
+    .file.read({ path })
+    .catch(() => null);
+  if (!there) return null;
   try {
-    const { bytes } = await getIpcClient().file.read({ path });
-    return (await askWorker("isVersion", song, bytes)) ? bytes : null;
-  } catch {
+    return (await askWorker("isVersion", song, there.bytes)) ? there.bytes : null;
+  } catch (error) {
+    console.warn("[export] the file that is written over could not be compared with the song:", error);
     return null;
   }
 }
