@@ -2,9 +2,11 @@ import type { SongModel } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { glyphInk } from "./draw.ts";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions } from "./options.ts";
 import { type PageGeometry, placeSystems } from "./pages.ts";
+import { primitivesOf } from "./testing.ts";
 import type { AlignedSystem } from "./types/aligned.ts";
 
 const GEOMETRY: PageGeometry = { height: 100, margin: 10, footerHeight: 5, systemGap: 4 };
@@ -102,6 +104,15 @@ test("staves spread down a page that their system nearly fills, those of one gui
   expect(large.foot).toBeCloseTo(460 - 12);
   expect(large.gaps[0]).toBeGreaterThan(small.gaps[0]!);
   expect(large.gaps[1]).toBeGreaterThan(large.gaps[0]!);
+});
+
+test("on a crowded page the letters above a tablature keep off its frets", () => {
+  const paper = { width: 700, pageHeight: 100, layoutMode: "print", includeScoreHeaderText: false } as const;
+  const items = primitivesOf(engrave(song("w@1:12+dynamics=p"), defaultEngraveOptions(paper)).document);
+  const letter = items.find((item) => item.kind === "glyph" && item.glyph === "dynamicPiano");
+  const fret = items.find((item) => item.kind === "text" && item.text === "12");
+  if (letter?.kind !== "glyph" || fret?.kind !== "text") throw new Error("not drawn");
+  expect(fret.y - 0.35 * fret.size - glyphInk(letter).bottom).toBeGreaterThan(0.75 * letter.size);
 });
 
 test.each([

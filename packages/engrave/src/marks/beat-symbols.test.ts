@@ -1,13 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import {
-  type GlyphPrimitive,
-  glyphAdvance,
-  glyphMetrics,
-  type LinePrimitive,
-  type TextPrimitive,
-} from "@quavrelle/paint";
+import { type GlyphPrimitive, glyphMetrics, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { glyphInk } from "../draw.ts";
 import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 import { ABOVE_BANDS, BELOW_BANDS } from "../types/marks.ts";
@@ -120,7 +115,7 @@ test("a voice that has named no level is measured like one that is forte", () =>
 test("levels that change on every sixteenth take no room from the notes: what doesn't fit is left out", () => {
   const drums = (levels: readonly string[]) =>
     song(`drums: ${Array.from({ length: 16 }, (_, index) => `s@1${levels[index % 2]}`).join(" ")}`);
-  const model = drums(["+dynamics=mf", "+dynamics=mp"]);
+  const model = drums(["+dynamics=pp", "+dynamics=f"]);
   const widthOf = (song: SongModel) => measuredBars(song, "percussion")[0]!.minWidth;
   expect(widthOf(model)).toBe(widthOf(drums(["", ""])));
   const levels = drawn(model, { width: 60 }).filter(
@@ -128,11 +123,11 @@ test("levels that change on every sixteenth take no room from the notes: what do
   );
   expect(levels.length).toBeGreaterThan(4);
   expect(levels.length).toBeLessThan(16);
-  for (const [index, { x, glyph }] of levels.entries()) {
+  for (const [index, level] of levels.entries()) {
     const next = levels[index + 1];
     if (!next) continue;
-    expect(next.x).toBeGreaterThan(x + glyphAdvance(glyph));
-    expect(next.glyph).not.toBe(glyph);
+    expect(glyphInk(next).left).toBeGreaterThan(glyphInk(level).right + 0.2);
+    expect(next.glyph).not.toBe(level.glyph);
   }
 });
 

@@ -1,6 +1,12 @@
 import { type BarModel, type BeatModel, beatStarts, type StrumDirection } from "@quavrelle/model";
-import { type GlyphName, glyphAdvance, glyphMetrics, isGlyphName, type Primitive } from "@quavrelle/paint";
-import { glyph, glyphHeight, line } from "../draw.ts";
+import {
+  type GlyphName,
+  type GlyphPrimitive,
+  glyphMetrics,
+  isGlyphName,
+  type Primitive,
+} from "@quavrelle/paint";
+import { glyph, glyphHeight, glyphInk, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import {
@@ -27,7 +33,6 @@ import { bandGlyph, bandLine, bandText, NO_BANDS_ABOVE, NO_BANDS_BELOW, raise } 
 import type { CloseTop } from "./close-marks.ts";
 import { fitLevels, shownDynamics, type WantedLevel } from "./dynamics.ts";
 import { emitStrum } from "./strum.ts";
-import { TEXT_GAP } from "./texts.ts";
 
 /** The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... */
 export function measureBarEffects(
@@ -152,16 +157,20 @@ function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
     const drawn = emitBandEffect(effect, context);
     for (const symbol of isDynamics(effect) ? drawn : []) {
       if (symbol.kind !== "glyph") continue;
-      const width = glyphAdvance(symbol.glyph) * symbol.size;
-      const level = { symbol, name: `${effect.voiceIndex} ${symbol.glyph}`, x: symbol.x, width };
+      // The hooks of an f reach farther than the room that it takes.
+      const { left, right } = glyphInk(symbol);
+      const level = { symbol, name: `${effect.voiceIndex} ${symbol.glyph}`, x: left, width: right - left };
       rows.set(effect.stack, [...(rows.get(effect.stack) ?? []), level]);
     }
     return drawn;
   });
   const places = new Map<Primitive, number | undefined>();
   for (const row of rows.values()) {
-    const xs = fitLevels(row, TEXT_GAP * context.pxPerSpace);
-    for (const [index, { symbol }] of row.entries()) places.set(symbol, xs[index]);
+    const xs = fitLevels(row, LEVEL_GAP * context.pxPerSpace);
+    for (const [index, { symbol, x }] of row.entries()) {
+      const fitted = xs[index];
+      places.set(symbol, fitted === undefined ? undefined : symbol.x + fitted - x);
+    }
   }
   return symbols.flatMap((symbol) => {
     const x = places.get(symbol);
@@ -170,8 +179,11 @@ function emitBandEffects(context: EffectEmitContext): readonly Primitive[] {
   });
 }
 
+/** Between the ink of two levels, in staff spaces: the letters of one touch. */
+const LEVEL_GAP = 0.3;
+
 interface LevelInRow extends WantedLevel {
-  readonly symbol: Primitive;
+  readonly symbol: GlyphPrimitive;
 }
 
 function emitBandEffect(effect: BandEffect, context: EffectEmitContext): readonly Primitive[] {

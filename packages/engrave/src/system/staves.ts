@@ -7,7 +7,7 @@ import { markUsage, packStaff, scaleBands, staffExtent, withoutSharedBands } fro
 import { overhangingBands } from "../marks/text-room.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { SystemHeights } from "../pages.ts";
-import { staffHeight, staffLineGap } from "../staves.ts";
+import { drawsNoteheads, staffHeight, staffLineGap } from "../staves.ts";
 import type { AlignedStaff, LayoutInput, StaffFit } from "../types/aligned.ts";
 import {
   AboveBand,
@@ -77,7 +77,8 @@ function stackStaves(
     const hook = hooks[index]!.above;
     if (!previous) return Math.max(staff.above.total, hook, staff.signatures.above);
     const usual = previous.below.total + metrics.staffGap + staff.above.total;
-    const spare = squeeze > 0 ? Math.max(0, usual - inkDistance(previous, staff)) : 0;
+    const frets = drawsNoteheads(staffKinds[index]!) ? 0 : FRET_GAP * metrics.tabTextSize;
+    const spare = squeeze > 0 ? Math.max(0, usual - inkDistance(previous, staff, frets)) : 0;
     const closest = Math.max(
       usual - squeeze * spare,
       hooks[index - 1]!.below + metrics.bracketGap + hook,
@@ -231,20 +232,26 @@ function withNotesBand(extent: StaffBandExtent, height: number): StaffBandExtent
 }
 
 /**
- * The least distance between the lines of two neighbouring staves at which nothing touches: where one reaches far,
- * the other may leave the room free.
+ * What ink keeps to the first string, in sizes of a fret: half of that is the fret's own, since digits are hardly higher
+ * than seven tenths of their size.
  */
-function inkDistance(upper: PackedStaff, lower: PackedStaff): number {
+const FRET_GAP = 0.7;
+
+/**
+ * The least distance between the lines of two neighbouring staves at which nothing touches: where one reaches far,
+ * the other may leave the room free. `frets` is what those of the lower one keep free above its first string.
+ */
+function inkDistance(upper: PackedStaff, lower: PackedStaff, frets: number): number {
   const gap = upper.trackIndex === lower.trackIndex ? GAPS.sameTrack : GAPS.otherTrack;
   let distance = gap.lines;
   for (const [position, bar] of upper.bars.entries()) {
     const { below } = bar.verticalExtent;
     const { above } = lower.bars[position]!.verticalExtent;
+    const ownReach = reachIn(position, lower.extent.above, lower.extent.aboveUsage, lower.above, above);
     distance = Math.max(
       distance,
       reachIn(position, upper.extent.below, upper.extent.belowUsage, upper.below, below) +
-        reachIn(position, lower.extent.above, lower.extent.aboveUsage, lower.above, above) +
-        gap.ink,
+        Math.max(ownReach + gap.ink, frets),
     );
   }
   return distance;
