@@ -27,7 +27,7 @@ const VARIANTS: StaticArray<f64> = [
   // T60          high T60         pluck edge          noise second level strike  frets
   1,   NO_LIMIT,  1,   NO_LIMIT,   0,    1,   0,       1,    1,     1,    0,      0, // standard
   1,   0.45,      1,   0.05,       0.1,  1.6, 0,       1.5,  0,     1.1,  0,      0, // palm mute
-  1,   0.12,      1,   0.03,       0,    2,   0,       2,    0,     1.35, 0,      0, // dead
+  1,   0.12,      1,   0.03,       0,    2,   0,       2,    0,     1.2,  0,      0, // dead
   1.3, NO_LIMIT,  1.2, NO_LIMIT,   0.28, 2,   0.0005,  1,    1,     0.85, 0,      0, // harmonic
   0.6, NO_LIMIT,  1,   NO_LIMIT,   0.22, 1,   0,       2,    1,     1,    0.0012, 0.12, // slap
   0.7, NO_LIMIT,  1,   NO_LIMIT,   0.08, 0.5, 0,       1.5,  1,     0.85, 0,      0.15, // pop
