@@ -1,4 +1,4 @@
-import { inPlace, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
+import { inPlace, movePrimitive, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
 import {
   type BarLineSpan,
   emitLeftBarLine,
@@ -187,8 +187,7 @@ function emitSystem(
     ...emitTrackNames(system.trackNames),
     ...(extendBarLines ? [] : emitSystemBarLines(staves, frame.systemLeft, metrics, pxPerSpace)),
   ];
-  // Whoever paints a part of the system passes over the lists that lie elsewhere, so none of these spans all staves.
-  const segments: PrimitiveSegment[] = beneath.map((primitive) => inPlace([primitive]));
+  const segments: PrimitiveSegment[] = beneath.map(byItself);
   const frames = staffFrames(staves, metrics, pxPerSpace, extendBarLines, lastFrames);
   for (const [index, { origin, x }] of bars.entries()) {
     const drawn = drawBar(origin, frames, followingOf(bars[index + 1]));
@@ -196,24 +195,30 @@ function emitSystem(
       segments.push({ primitives: drawn[staff]!.primitives, x, y: staves[staff]!.top });
     }
   }
-  const crossings = staves.map((_, index) => emitCrossings(system, index, frame));
-  const onTop = [
-    staves[0]
-      ? emitBarNumbers(
-          bars,
-          staves[0],
-          upperHook(system.brackets, staves[0], pxPerSpace),
-          metrics,
-          pxPerSpace,
-        )
-      : [],
-    ...crossings.map(({ connections }) => connections),
-    ...crossings.map(({ rest }) => rest),
-    ...staves.map((_, index) => emitTexts(system, index, frame)),
-  ];
-  segments.push(...onTop.filter((primitives) => primitives.length > 0).map(inPlace));
+  if (staves[0]) {
+    const hook = upperHook(system.brackets, staves[0], pxPerSpace);
+    segments.push(inPlace(emitBarNumbers(bars, staves[0], hook, metrics, pxPerSpace)));
+  }
+  const crossings = frames.map(({ staff }, index) => emitCrossings(system, index, staff, frame));
+  const texts = frames.map(({ staff }, index) => emitTexts(system, index, staff, frame));
+  for (const lists of [
+    crossings.map(({ connections }) => connections),
+    crossings.map(({ rest }) => rest),
+    texts,
+  ])
+    for (const [staff, primitives] of lists.entries())
+      if (primitives.length > 0) segments.push({ primitives, x: 0, y: staves[staff]!.top });
   return { segments, frames };
 }
+
+/**
+ * A list of its own, counted from where it stands: whoever paints a part of the system passes over what lies elsewhere,
+ * and knows again what has only moved.
+ */
+const byItself = (primitive: Primitive): PrimitiveSegment =>
+  "y" in primitive
+    ? { primitives: [movePrimitive(primitive, 0, -primitive.y)], x: 0, y: primitive.y }
+    : inPlace([primitive]);
 
 /** The frames of all staves. Those that were the same last time stay the same records: bars are compared by them. */
 function staffFrames(

@@ -35,7 +35,7 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
 
   const range = visibleSystemRange(document.systems, clip.y, clip.y + clip.height);
   const visible = document.systems.slice(range.begin, range.end).flatMap((system) =>
-    systemTiles(system, tileHeight, tileWidth, document.documentSize.width)
+    systemTiles(system, ratio, tileHeight, tileWidth, document.documentSize.width)
       .filter((tile) => {
         const top = system.y + tile.top;
         return (
@@ -45,20 +45,19 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
           tile.left + tile.width > clip.x
         );
       })
-      .map((tile) => ({ system, tile, size: bitmapSize(tile, ratio) })),
+      .map((tile) => ({ system, tile })),
   );
-  cache.fitViewport(visible.reduce((sum, { size }) => sum + size.bytes, 0));
+  cache.fitViewport(visible.reduce((sum, { tile }) => sum + bitmapSize(tile, ratio).bytes, 0));
 
   const key = themeKey(theme);
   let rasterized = 0;
   target.save();
   try {
     target.resetTransform();
-    for (const { system, tile, size } of visible) {
+    for (const { system, tile } of visible) {
       const name = tileKey(system, tile, ratio, key);
       let bitmap = cache.get(name);
-      // The last row and column change their size with the document's, which the key does not tell.
-      if (bitmap?.width !== size.width || bitmap.height !== size.height) {
+      if (!bitmap) {
         const painted = rasterizeTile(paint, system, tile, ratio);
         bitmap = painted.bitmap;
         cache.set(name, bitmap, painted.bytes);

@@ -1,12 +1,23 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { song } from "@quavrelle/model/testing";
-import type { Primitive } from "@quavrelle/paint";
+import type { EngravedSystem, Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { boundsOf } from "./primitive-bounds.ts";
 import { intersectsTile, systemTiles, tileKey } from "./tiles.ts";
 
+/** A system without music. */
+const blank = (height: number, staves: EngravedSystem["staves"] = []): EngravedSystem => ({
+  y: 0,
+  height,
+  originY: 0,
+  firstBar: 0,
+  lastBar: 0,
+  staves,
+  segments: [],
+});
+
 test("a system is cut row by row, the last row and column to its size", () => {
-  const tiles = systemTiles({ height: 600 }, 256, 1024, 1500);
+  const tiles = systemTiles(blank(600), 1, 256, 1024, 1500);
   expect(tiles.map(({ top, left }) => `${top},${left}`)).toEqual([
     "0,0",
     "0,1024",
@@ -16,7 +27,13 @@ test("a system is cut row by row, the last row and column to its size", () => {
     "512,1024",
   ]);
   expect(tiles.at(-1)).toMatchObject({ top: 512, height: 88, left: 1024, width: 476 });
-  expect(systemTiles({ height: 0 }, 256, 1024, 1500)).toEqual([]);
+  expect(systemTiles(blank(0), 1, 256, 1024, 1500)).toEqual([]);
+});
+
+test("rows begin with staves, of which those close together share one", () => {
+  const staves = [40, 100, 120, 200].map((top) => ({ top, lineGap: 6, lineCount: 5, lineThickness: 1 }));
+  const rows = systemTiles(blank(300, staves), 1, 256, 1024, 1000);
+  expect(rows.map(({ top }) => top + 18)).toEqual([18, 100, 200]);
 });
 
 test("an edit changes the key of the tiles that show it, and of no other", () => {
@@ -26,10 +43,11 @@ test("an edit changes the key of the tiles that show it, and of no other", () =>
   const after = engrave(band(7), options, before.session);
   const keysOf = ({ document }: typeof before) => {
     const system = document.systems[0]!;
-    return systemTiles(system, 256, 1200, 1200).map((tile) => tileKey(system, tile, 1, "light"));
+    return systemTiles(system, 1, 256, 1200, 1200).map((tile) => tileKey(system, tile, 1, "light"));
   };
   const keys = keysOf(after);
-  expect(keysOf(before).map((key, index) => key === keys[index])).toEqual([true, true, false, false]);
+  // Its tablature, and the notes over it.
+  expect(keysOf(before).filter((key, index) => key !== keys[index])).toHaveLength(2);
 });
 
 const role = "main";
@@ -79,8 +97,8 @@ test.each<[string, Primitive, number[]]>([
 });
 
 test("what ends on a tile's edge is painted into it, what is empty into none", () => {
-  const system = { y: 100, originY: 120 };
-  const [tile] = systemTiles({ height: 100 }, 256, 1024, 500);
+  const system = { ...blank(100), y: 100, originY: 120 };
+  const [tile] = systemTiles(system, 1, 256, 1024, 500);
   const edge = { left: -9, right: 0, top: -30, bottom: -20 };
   expect(intersectsTile(edge, system, tile!)).toBe(true);
   expect(intersectsTile({ ...edge, bottom: -21 }, system, tile!)).toBe(false);

@@ -1,7 +1,8 @@
 import { drawingHash, Hash } from "@quavrelle/engrave";
 import { remember } from "@quavrelle/model";
-import type { EngravedSystem } from "@quavrelle/paint";
+import type { EngravedSystem, Primitive } from "@quavrelle/paint";
 import { type Bounds, boundsOf, moveBounds } from "./primitive-bounds.ts";
+import { sharpStaves, staffAt } from "./whole-pixels.ts";
 
 /** A piece of a system that is painted into one bitmap. */
 export interface Tile {
@@ -13,21 +14,24 @@ export interface Tile {
   readonly width: number;
 }
 
+/** The highest and the widest that a tile gets. */
 export const TILE_HEIGHT = 256;
 export const TILE_WIDTH = 1024;
 
-/** The tiles of a system, row by row. The last row and column are cut to the system and the document. */
+/**
+ * The tiles of a system, row by row. A row begins with a staff, so that it looks the same when a staff above it gets
+ * higher. The last column is cut to the document.
+ */
 export function systemTiles(
-  system: Pick<EngravedSystem, "height">,
+  system: EngravedSystem,
+  ratio: number,
   tileHeight: number,
   tileWidth: number,
   documentWidth: number,
 ): readonly Tile[] {
   if (!(system.height > 0 && tileHeight > 0 && tileWidth > 0 && documentWidth > 0)) return [];
   const tiles: Tile[] = [];
-  for (let row = 0; row < Math.ceil(system.height / tileHeight); row += 1) {
-    const top = row * tileHeight;
-    const height = Math.min(tileHeight, system.height - top);
+  for (const { top, height } of systemRows(system, ratio, tileHeight)) {
     for (let column = 0; column < Math.ceil(documentWidth / tileWidth); column += 1) {
       const left = column * tileWidth;
       tiles.push({ top, height, left, width: Math.min(tileWidth, documentWidth - left) });
@@ -35,6 +39,30 @@ export function systemTiles(
   }
   return tiles;
 }
+
+/** Rows of whole device pixels. Staves that stand close together share one. */
+function systemRows(
+  system: EngravedSystem,
+  ratio: number,
+  tileHeight: number,
+): readonly Pick<Tile, "top" | "height">[] {
+  const starts = [0];
+  for (const [index, { row }] of sharpStaves(system, ratio).entries()) {
+    const start = (row - Math.round(AIR * system.staves[index]!.lineGap * ratio)) / ratio;
+    if (start - starts.at(-1)! >= tileHeight / 8 && start < system.height) starts.push(start);
+  }
+  return starts.flatMap((start, index) => {
+    const end = starts[index + 1] ?? system.height;
+    const count = Math.ceil((end - start) / tileHeight);
+    return Array.from({ length: count }, (_, part) => {
+      const top = start + part * tileHeight;
+      return { top, height: Math.min(tileHeight, end - top) };
+    });
+  });
+}
+
+/** How far over its uppermost line a staff's row begins, in staff spaces. */
+const AIR = 3;
 
 /**
  * Names what a tile shows, at a pixel ratio and in a theme: the lists of primitives that reach into it, and where they
@@ -45,18 +73,31 @@ export const tileKey = (
   tile: Tile,
   devicePixelRatio: number,
   themeKey: string,
-): string => [contentKey(system, tile, 1 / devicePixelRatio), devicePixelRatio, themeKey].join("|");
+): string => [contentKey(system, tile, devicePixelRatio), devicePixelRatio, themeKey].join("|");
 
-function contentKey(system: EngravedSystem, tile: Tile, margin: number): string {
+function contentKey(system: EngravedSystem, tile: Tile, ratio: number): string {
   const hash = new Hash();
-  for (const place of [tileOrigin(system, tile), tile.left]) hash.number(place);
+  const origin = tileOrigin(system, tile);
+  const staves = sharpStaves(system, ratio);
+  for (const length of [tile.left, tile.width, tile.height]) hash.number(length);
   for (const { primitives, x, y } of system.segments) {
-    if (!intersectsTile(moveBounds(boundsOf(primitives).all, x, y), system, tile, margin)) continue;
-    for (const place of [x, y]) hash.number(place);
+    const bounds = moveBounds(boundsOf(primitives).all, x, y);
+    if (!intersectsTile(bounds, system, tile, 1 / ratio)) continue;
+    if (isUpright(primitives) && bounds.top < origin - 1 && bounds.bottom > origin + tile.height + 1) {
+      // It comes from above and goes on below: wherever it ends, it looks the same here.
+      for (const edge of [bounds.left, bounds.right]) hash.number(edge);
+      hash.text(primitives[0]!.role);
+      continue;
+    }
+    for (const place of [x, y + (staffAt(staves, y)?.shift ?? 0) - origin]) hash.number(place);
     hash.hash(hashOf(primitives));
   }
   return hash.digest();
 }
+
+/** Whether this is the bracket or the line at the head of a system. */
+const isUpright = ([first, ...others]: readonly Primitive[]): boolean =>
+  others.length === 0 && (first?.kind === "rect" || (first?.kind === "line" && first.x === first.x2));
 
 const hashOf = remember(drawingHash);
 

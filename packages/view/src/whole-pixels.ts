@@ -20,9 +20,9 @@ export function onWholePixels(
   system: EngravedSystem,
   ratio: number,
 ): (primitive: Primitive, segment: PrimitiveSegment) => Primitive {
-  const staves = new Map(system.staves.map((staff) => [staff.top, sharpStaff(staff, system, ratio)]));
+  const staves = sharpStaves(system, ratio);
   return (primitive, { x, y }) => {
-    const staff = staves.get(y);
+    const staff = staffAt(staves, y);
     const placed = movePrimitive(primitive, x, y + (staff?.shift ?? 0));
     if (placed.kind !== "line") return placed;
     if (placed.x === placed.x2) return uprightLine(placed, ratio);
@@ -32,7 +32,18 @@ export function onWholePixels(
   };
 }
 
+/** How the staves of a system come to stand on whole device pixels. */
+export const sharpStaves = (system: EngravedSystem, ratio: number): readonly SharpStaff[] =>
+  system.staves.map((staff) => sharpStaff(staff, system, ratio));
+
+/** The staff with which moves what stands at a height: its own, or what joins it with those below. */
+export const staffAt = (staves: readonly SharpStaff[], y: number): SharpStaff | undefined =>
+  staves.findLast(({ top }) => top <= y);
+
 interface SharpStaff {
+  readonly top: number;
+  /** Where its uppermost line begins, in device pixels from the system's top. */
+  readonly row: number;
   /** How far all of it moves: half a pixel at most. */
   readonly shift: number;
   /** How far a line moves besides, by its distance from the uppermost. */
@@ -51,7 +62,8 @@ function sharpStaff(staff: StaffLines, system: EngravedSystem, ratio: number): S
     return isEven && isLine ? (index - reach) * stretch : 0;
   };
   const first = top + moveOf(0);
-  return { shift: sharpLevel(first, lineThickness, system, ratio).y - first, moveOf };
+  const { row, y } = sharpLevel(first, lineThickness, system, ratio);
+  return { top, row, shift: y - first, moveOf };
 }
 
 const TOLERANCE = 1e-6;
@@ -74,7 +86,7 @@ function sharpLevel(
   thickness: number,
   system: EngravedSystem,
   ratio: number,
-): { readonly y: number; readonly thickness: number } {
+): { readonly row: number; readonly y: number; readonly thickness: number } {
   const pixels = strengthOf(thickness, ratio);
   const top = system.y - system.originY;
   const rows = devicePixels(system.height, ratio);
@@ -82,7 +94,7 @@ function sharpLevel(
   // A line on the system's very edge would lose the half that stands outside.
   if (row < 0 && row + pixels >= 0) row = 0;
   if (row <= rows && row + pixels > rows) row = rows - pixels;
-  return { y: top + (row + pixels / 2) / ratio, thickness: pixels / ratio };
+  return { row, y: top + (row + pixels / 2) / ratio, thickness: pixels / ratio };
 }
 
 const strengthOf = (thickness: number, ratio: number): number => Math.max(1, Math.round(thickness * ratio));

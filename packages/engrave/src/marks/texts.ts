@@ -1,5 +1,11 @@
 import type { Primitive } from "@quavrelle/paint";
-import type { AlignedBar, AlignedSystem, StaffBarScene, SystemFrame } from "../types/aligned.ts";
+import type {
+  AlignedBar,
+  AlignedStaff,
+  AlignedSystem,
+  StaffBarScene,
+  SystemFrame,
+} from "../types/aligned.ts";
 import type { TextBlock } from "../types/marks.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
@@ -10,16 +16,17 @@ export const TEXT_GAP = 0.5;
 export const PHRASE_GAP = 2;
 
 /**
- * Everything that is written over one staff of a system. A text may be wider than its bar, so they are placed
+ * Everything that is written over one staff of a system, which stands where `staff` says. A text may be wider than its bar, so they are placed
  * together and make way for each other.
  */
 export function emitTexts(
-  { staves, bars, textsRight }: AlignedSystem,
+  { bars, textsRight }: AlignedSystem,
   staffIndex: number,
+  staff: AlignedStaff,
   { systemLeft, metrics, pxPerSpace }: SystemFrame,
 ): readonly Primitive[] {
   const isFirstStaff = staffIndex === 0;
-  const frame = { staff: staves[staffIndex]!, isFirstStaff, metrics, pxPerSpace };
+  const frame = { staff, isFirstStaff, metrics, pxPerSpace };
   const textsOf = (ofScore: boolean) =>
     bars.flatMap((bar) =>
       bar.origin.staffAt(staffIndex).marks.flatMap((mark) => {

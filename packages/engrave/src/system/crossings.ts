@@ -8,17 +8,17 @@ import { closeTopLookup } from "../marks/close-marks.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { resolveSystemSpans } from "../marks/spanners.ts";
 import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "../places.ts";
-import type { AlignedSystem, NearbyBars, PlacedBar, SystemFrame } from "../types/aligned.ts";
+import type { AlignedStaff, AlignedSystem, NearbyBars, PlacedBar, SystemFrame } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
 import type { MeasuredBar, SystemLink, SystemMark } from "../types/measured.ts";
 
-/** What crosses the bars of one staff of a system: ties and slides, whammies, held techniques. */
+/** What crosses the bars of one staff of a system, which stands where `staff` says: ties and slides, whammies, held techniques. */
 export function emitCrossings(
   system: AlignedSystem,
   staffIndex: number,
+  staff: AlignedStaff,
   { systemLeft, systemRight, metrics, pxPerSpace }: SystemFrame,
 ): DrawnCrossings {
-  const staff = system.staves[staffIndex]!;
   const { links, marks, spans, whammyBars } = crossingsOf(system.nearby[staffIndex]!);
   if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
 
