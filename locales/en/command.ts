@@ -50,6 +50,7 @@ export const command = {
   "command.slashed": "Slash Notation",
   "command.fade": "Fade",
   "command.crescendo": "Dynamic Change",
+  "command.createVoice": "Add Voice",
   "command.wah": "Wah",
   "command.golpe": "Golpe",
   "command.rasgueado": "Rasgueado",

@@ -56,6 +56,7 @@ export const panel = {
   "panel.capture.reject.dialog": "Paused while a dialog is open.",
   "panel.capture.reject.nonString": "Audio note input works on string tracks only.",
   "panel.capture.reject.outOfRange": "That pitch is outside the range of this track.",
+  "panel.capture.reject.noBeat": "There is no beat at the cursor.",
   "panel.audioCommand.rest": "Rest and Advance",
   "panel.audioCommand.durationMenu": "Note Value…",
   "panel.audioDial.title": "Audio Commands",

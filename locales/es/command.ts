@@ -51,6 +51,7 @@ export const command = {
   "command.slashed": "Notación rítmica",
   "command.fade": "Fundido",
   "command.crescendo": "Cambio de dinámica",
+  "command.createVoice": "Añadir voz",
   "command.wah": "Wah",
   "command.golpe": "Golpe",
   "command.rasgueado": "Rasgueado (flamenco)",

@@ -59,6 +59,7 @@ export const panel = {
   "panel.capture.reject.dialog": "En pausa mientras hay un diálogo abierto.",
   "panel.capture.reject.nonString": "La entrada de notas por audio solo funciona en pistas de cuerda.",
   "panel.capture.reject.outOfRange": "Esa altura está fuera del rango de esta pista.",
+  "panel.capture.reject.noBeat": "No hay ningún tiempo en el cursor.",
   "panel.audioCommand.rest": "Silencio y avanzar",
   "panel.audioCommand.durationMenu": "Valor de nota…",
   "panel.audioDial.title": "Comandos de audio",

@@ -51,6 +51,7 @@ export const command = {
   "command.slashed": "スラッシュ記譜",
   "command.fade": "フェード",
   "command.crescendo": "クレッシェンド",
+  "command.createVoice": "ボイスを追加",
   "command.wah": "ワウ",
   "command.golpe": "ゴルペ",
   "command.rasgueado": "ラスゲアード",

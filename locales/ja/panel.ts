@@ -57,6 +57,7 @@ export const panel = {
   "panel.capture.reject.dialog": "ダイアログ表示中は休みます。",
   "panel.capture.reject.nonString": "実音入力は弦トラックでのみ使えます。",
   "panel.capture.reject.outOfRange": "このトラックでは出せない音です。",
+  "panel.capture.reject.noBeat": "カーソルの位置に拍がありません。",
   "panel.audioCommand.rest": "休符を置いて進む",
   "panel.audioCommand.durationMenu": "音価…",
   "panel.audioDial.title": "音コマンド",

@@ -51,6 +51,7 @@ export const command = {
   "command.slashed": "Notação rítmica",
   "command.fade": "Fade",
   "command.crescendo": "Mudança de dinâmica",
+  "command.createVoice": "Adicionar voz",
   "command.wah": "Wah",
   "command.golpe": "Golpe",
   "command.rasgueado": "Rasgueado (flamenco)",

@@ -59,6 +59,7 @@ export const panel = {
   "panel.capture.reject.dialog": "Pausada enquanto há uma caixa de diálogo aberta.",
   "panel.capture.reject.nonString": "A entrada de notas por áudio funciona apenas em faixas de cordas.",
   "panel.capture.reject.outOfRange": "Essa altura está fora do alcance desta faixa.",
+  "panel.capture.reject.noBeat": "Não há nenhum tempo no cursor.",
   "panel.audioCommand.rest": "Pausa e avançar",
   "panel.audioCommand.durationMenu": "Valor da nota…",
   "panel.audioDial.title": "Comandos por áudio",

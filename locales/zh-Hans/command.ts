@@ -51,6 +51,7 @@ export const command = {
   "command.slashed": "节奏记谱",
   "command.fade": "渐变",
   "command.crescendo": "力度变化",
+  "command.createVoice": "添加声部",
   "command.wah": "哇音",
   "command.golpe": "击板",
   "command.rasgueado": "轮指扫弦",

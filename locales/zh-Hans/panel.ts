@@ -54,6 +54,7 @@ export const panel = {
   "panel.capture.reject.dialog": "对话框打开期间暂停。",
   "panel.capture.reject.nonString": "实声输入仅适用于弦乐音轨。",
   "panel.capture.reject.outOfRange": "该音高超出本音轨的音域。",
+  "panel.capture.reject.noBeat": "光标处没有拍。",
   "panel.audioCommand.rest": "放置休止符并前进",
   "panel.audioCommand.durationMenu": "时值…",
   "panel.audioDial.title": "声音命令",
