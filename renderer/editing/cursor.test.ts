@@ -162,6 +162,13 @@ test("looking into a second voice leaves none, and its first note begins it", ()
 
 test.each<[string, string, Move, CursorPosition, string]>([
   ["a voice that the bar lacks", "q q q q", switchVoice, at(0, 2), "q q q q / rh q@1:3 rq"],
+  [
+    "a pickup, which is as long as the other voice",
+    "+isAnacrusis q q q",
+    switchVoice,
+    at(0),
+    "+isAnacrusis q q q / q@1:3 rq rq",
+  ],
   ["a longer rest", "q q q q / q rh.", switchVoice, at(0, 2), "q q q q / q rq q@1:3 rq"],
   [
     "another track",

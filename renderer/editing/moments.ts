@@ -12,6 +12,7 @@ import {
   type EditState,
   isCollapsed,
   isExemptBar,
+  isSilentBar,
   leadingCount,
   type SongModel,
   timeSignatureAt,
@@ -50,7 +51,8 @@ export function atSameTime(
 
 /**
  * The command for what is entered at the cursor: a rest in which that stands is divided there. A voice without beats is
- * one as long as its bar, but for what is inserted, which takes no time from rests.
+ * one as long as its bar, but for what is inserted, which takes no time from rests. A silent pickup or bar in free time
+ * has no length yet.
  */
 export const atMoment =
   (command: EditCommand, isInserted = false): EditCommand =>
@@ -67,9 +69,9 @@ function withDividedRest({ model, selection }: EditState, isInserted = false): C
   const signature = timeSignatureAt(model.masterBars, barIndex);
   const { beats = [] } = voiceAt(model, focus) ?? {};
   const rest = beats[beatIndex];
-  const needsRests =
-    offset > 0 || !(beats.length > 0 || isInserted || isExemptBar(model.masterBars[barIndex]));
-  if (!needsRests || !isCollapsed(selection) || !signature) return null;
+  const isEndless = isExemptBar(model.masterBars[barIndex]) && isSilentBar(model, barIndex);
+  const isReady = offset === 0 && (beats.length > 0 || isInserted || isEndless);
+  if (isReady || !isCollapsed(selection) || !signature) return null;
   const length = rest ? beatDurationTicks(rest) : createCapacityResolver(model)(barIndex);
   const before = beats.slice(0, beatIndex);
   const ahead = restsBehind(before, offset, signature);
