@@ -1,15 +1,16 @@
 import type { NoteModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { describe, expect, onTestFinished, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page } from "vitest/browser";
 import { audioInputStore } from "../audio-input/index.ts";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { playbackStore } from "../state/index.ts";
+import { playbackStore, windowStore } from "../state/index.ts";
 import { InputPalette } from "./palette.tsx";
 
 startAfresh();
+beforeEach(() => windowStore.setState({ isStartScreen: false }));
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const beats = () => scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats;
@@ -104,6 +105,13 @@ describe("the bar meter", () => {
     open(withFields(song("q | w"), { "masterBars[0].isAnacrusis": true }));
     show(<InputPalette />);
     await expect.element(page.getByText("Anacrusis")).toBeVisible();
+    expect(button("Fill Rest of Bar with Rests").query()).toBeNull();
+  });
+
+  test("a bar is not short of a voice that it doesn't have", async () => {
+    open("w", { voiceIndex: 1 });
+    show(<InputPalette />);
+    await expect.element(button("Tuplet")).toBeEnabled();
     expect(button("Fill Rest of Bar with Rests").query()).toBeNull();
   });
 });

@@ -10,6 +10,7 @@ import {
   isStringsTrack,
   type MasterBarModel,
   type SongModel,
+  voiceAt,
 } from "@quavrelle/model";
 import { memo, type ReactNode, useMemo } from "react";
 import { useStore } from "zustand";
@@ -272,12 +273,12 @@ interface BarFillMeterViewProps {
   onFill: (() => void) | undefined;
 }
 
-/** How far the voice at the cursor fills its bar. A click on a short one fills it. */
+/** How far the voice at the cursor fills its bar, if that has it. A click on a short one fills it. */
 function BarFillMeterView({ song, focus, onFill }: BarFillMeterViewProps) {
   const translator = useT();
   const { t } = translator;
   const meter = barFillMeter(song, focus);
-  if (!meter) return null;
+  if (!meter || !voiceAt(song, focus)) return null;
 
   const exemptKey = exemptKeyOf(song.masterBars[focus.barIndex]);
   const reason = exemptKey && t(exemptKey);
