@@ -273,7 +273,10 @@ test("whoever opens a file again after a crash is offered the newer work", async
   await open("w");
   await act(() => listRecoveries());
   await act(async () => host.openPath("/song.quavrelle"));
-  await act(() => page.getByRole("button", { name: "Restore" }).click());
+  const restore = page.getByRole("button", { name: "Restore" });
+  // It answers once the user has paused.
+  await expect.element(restore).toBeEnabled();
+  await act(() => restore.click());
   await eventually(() => expect(titleNow()).toBe("newer"));
   expect(scoreStore.getState()).toMatchObject({ dirty: true, filePath: "/song.quavrelle" });
 });
