@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -30,19 +30,18 @@ const startToFirstPaint = async () => {
 };
 const usedHome = mkdtempSync(join(tmpdir(), "quavrelle-bench-"));
 
-/** In kB, without the texts. */
-const scriptAtStart = async () => {
-  const program = await startProgram({ home: usedHome });
-  await program.document.locator(".window:not([inert])").waitFor();
-  const size = await program.document.evaluate(() =>
-    Array.from(
-      window.document.querySelectorAll<HTMLScriptElement | HTMLLinkElement>("[src$='.js'], [href$='.js']"),
-    )
-      .map((element) => ("src" in element ? element.src : element.href))
-      .map((url) => (performance.getEntriesByName(url)[0] as PerformanceResourceTiming).decodedBodySize)
-      .reduce((sum, bytes) => sum + bytes / 1000, 0),
-  );
-  await program.stop();
+/** In kB, without the texts: what the page's scripts import before anything is drawn. The rest comes behind that. */
+const scriptAtStart = () => {
+  const assets = join(process.cwd(), "dist/pages/assets");
+  // Files of earlier builds are dated back.
+  const files = readdirSync(assets).filter((name) => statSync(join(assets, name)).mtimeMs > 0);
+  const loaded = new Set(files.filter((name) => /^(begin|main)-.*\.js$/.test(name)));
+  let size = 0;
+  for (const name of loaded) {
+    const code = readFileSync(join(assets, name), "utf8");
+    size += Buffer.byteLength(code) / 1000;
+    for (const [, imported] of code.matchAll(/(?:from|import)\s*"\.\/([\w.-]+\.js)"/g)) loaded.add(imported!);
+  }
   return size;
 };
 

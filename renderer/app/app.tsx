@@ -39,8 +39,8 @@ export function App() {
   }, []);
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => {
-    const idle = requestIdleCallback(() => setDrawn(true), { timeout: 1000 });
-    return () => cancelIdleCallback(idle);
+    const timer = setTimeout(setDrawn, DRAWING_MS, true);
+    return () => clearTimeout(timer);
   }, []);
   return (
     <div className="window">
@@ -63,6 +63,9 @@ export function App() {
     </div>
   );
 }
+
+/** What the start screen needs to be drawn and filled, in milliseconds. What isn't needed for that is loaded behind it. */
+const DRAWING_MS = 200;
 
 /** Loaded when the window is drawn: nothing is asked before. */
 const Dialogs = lazy(async () => ({ default: (await import("./dialogs.tsx")).Dialogs }));
