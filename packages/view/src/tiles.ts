@@ -73,7 +73,18 @@ export const tileKey = (
   tile: Tile,
   devicePixelRatio: number,
   themeKey: string,
-): string => [contentKey(system, tile, devicePixelRatio), devicePixelRatio, themeKey].join("|");
+): string => [contentKeysOf(system)(tile, devicePixelRatio), devicePixelRatio, themeKey].join("|");
+
+/** Each is found once: scrolling asks for the same ones in every frame. */
+const contentKeysOf = remember((system: EngravedSystem) => {
+  const keys = new Map<string, string>();
+  return (tile: Tile, ratio: number): string => {
+    const place = [tile.left, tile.top, tile.width, tile.height, ratio].join(" ");
+    const key = keys.get(place) ?? contentKey(system, tile, ratio);
+    keys.set(place, key);
+    return key;
+  };
+});
 
 function contentKey(system: EngravedSystem, tile: Tile, ratio: number): string {
   const hash = new Hash();
