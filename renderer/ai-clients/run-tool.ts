@@ -128,8 +128,8 @@ async function applyCommand(
 
 /**
  * Whether the user needs the cursor where it is: they have just approved the edit and go on, are typing a text for the beat
- * at the cursor, or have just pressed a key or are playing notes in, and the next is written there. Else the cursor goes along with a client's
- * edits, and shows them.
+ * at the cursor, or have just pressed a key or are playing notes in, and the next is written there. Else the cursor goes
+ * along with a client's edits, and shows them.
  */
 const needsCursor = (approval: ApprovalContext | null): boolean =>
   approval !== null ||

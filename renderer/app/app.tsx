@@ -67,7 +67,7 @@ export function App() {
 /** What the start screen needs to be drawn and filled, in milliseconds. What isn't needed for that is loaded behind it. */
 const DRAWING_MS = 200;
 
-/** Loaded when the window is drawn: nothing is asked before. */
+/** Loaded when the window is drawn. What is asked before then shows with it. */
 const Dialogs = lazy(async () => ({ default: (await import("./dialogs.tsx")).Dialogs }));
 
 /** Loaded with the first document: the start screen needs none of it. */

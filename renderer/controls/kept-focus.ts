@@ -138,9 +138,9 @@ function distanceOf(a: HTMLElement, b: HTMLElement): number {
 }
 
 /**
- * The control itself if it is back. Beside one that rests the nearest, of two the one before; where one is gone the next, or else the one before:
- * in the next entry of a list that of its kind, and in a new section the first value. In a dialog without controls the
- * dialog itself.
+ * The control itself if it is back. Beside one that rests the nearest, of two the one before; where one is gone the next,
+ * or else the one before: in the next entry of a list that of its kind, and in a new section the first value. In a dialog
+ * without controls the dialog itself.
  */
 function neighbourOf({ control, around, before }: Place): HTMLElement | null {
   if (isWithinReach(control)) return control;

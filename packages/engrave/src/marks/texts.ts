@@ -16,8 +16,8 @@ export const TEXT_GAP = 0.5;
 export const PHRASE_GAP = 2;
 
 /**
- * Everything that is written over one staff of a system, which stands where `staff` says. A text may be wider than its bar, so they are placed
- * together and make way for each other.
+ * Everything that is written over one staff of a system, which stands where `staff` says. A text may be wider than its
+ * bar, so they are placed together and make way for each other.
  */
 export function emitTexts(
   { bars, textsRight }: AlignedSystem,

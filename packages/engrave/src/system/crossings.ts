@@ -12,7 +12,10 @@ import type { AlignedStaff, AlignedSystem, NearbyBars, PlacedBar, SystemFrame } 
 import type { SystemSpan } from "../types/marks.ts";
 import type { MeasuredBar, SystemLink, SystemMark } from "../types/measured.ts";
 
-/** What crosses the bars of one staff of a system, which stands where `staff` says: ties and slides, whammies, held techniques. */
+/**
+ * What crosses the bars of one staff of a system, which stands where `staff` says: ties and slides, whammies, held
+ * techniques.
+ */
 export function emitCrossings(
   system: AlignedSystem,
   staffIndex: number,
