@@ -81,5 +81,6 @@ interface DrawingOptions {
 function drawing(painter: SvgPainter, width: number, height: number): string {
   const [w, h] = [formatNumber(width), formatNumber(height)];
   const root = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}" viewBox="0 0 ${w} ${h}">`;
-  return `${root}${painter.body()}</svg>`;
+  const body = painter.body();
+  return `${root}${painter.defs()}${body}</svg>`;
 }

@@ -21,8 +21,8 @@ const LETTER_SHIFT = "0.1em";
 /**
  * Writes SVG markup. A browser's time goes with the number of elements, and a page of tablature has thousands of lines
  * and beams. Where shapes of one colour overlap, nobody sees which lies on top: so they need no order, and all that are
- * painted alike are one element. Colours must be opaque. Glyphs stay by themselves: their outlines, repeated as they
- * are, hardly count in a PDF.
+ * painted alike are one element. Colours must be opaque. Glyphs stay by themselves, and find their outlines in a style
+ * sheet: each is read once, where a reference would have the browser build a copy for every glyph.
  */
 export class SvgPainter implements Painter {
   readonly #theme: PaintTheme;
@@ -34,6 +34,7 @@ export class SvgPainter implements Painter {
   #color = "";
   /** As they are written: there are few, and every element asks. */
   readonly #colors = new Map<string, string>();
+  readonly #glyphs = new Set<GlyphName>();
   #openGroups = 0;
   #clipCount = 0;
 
@@ -81,7 +82,8 @@ export class SvgPainter implements Painter {
 
   glyph(name: GlyphName, x: number, y: number, size: number, style: PaintStyle): void {
     const place = `transform="translate(${n(x)},${n(y)}) scale(${n(size)})"`;
-    this.#add(`<path d="${glyphOutline(name)?.d ?? ""}" ${place} ${this.#paint("fill", 0, style)}/>`, style);
+    this.#glyphs.add(name);
+    this.#add(`<path class="${name}" ${place} ${this.#paint("fill", 0, style)}/>`, style);
   }
 
   path(points: readonly Point[], mode: ShapeMode, thickness: number, style: PaintStyle): void {
@@ -121,6 +123,13 @@ export class SvgPainter implements Painter {
     const space = SPACING.test(text) ? ' xml:space="preserve"' : "";
     const fill = this.#paint("fill", 0, style);
     this.#add(`<text ${place} ${font} ${fill} ${align}${space}>${escapeText(text)}</text>`, style);
+  }
+
+  /** The outlines of the glyphs so far, which the markup needs. They are the same in every drawing of a page. */
+  defs(): string {
+    if (this.#glyphs.size === 0) return "";
+    const rules = [...this.#glyphs].map((name) => `.${name}{d:path("${glyphOutline(name)?.d ?? ""}")}`);
+    return `<style>${rules.join("")}</style>`;
   }
 
   /** The markup so far. Throws while a frame is open. */
