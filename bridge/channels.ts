@@ -59,6 +59,8 @@ export const ipcChannels = {
   appSetDirty: request<{ dirty: boolean; isBusy?: boolean; title: string }, void>("app:setDirty"),
   appSetLocale: notice<Locale>("app:setLocale"),
   audioInputSetEnabled: request<boolean, void>("audioInput:setEnabled"),
+  /** What will most likely be asked for next; null when nothing will. */
+  pdfPrepare: notice<PdfRequest | null>("pdf:prepare"),
   pdfExport: request<PdfRequest, PdfExportResult>("pdf:export"),
   pdfPrint: request<PdfRequest, PrintResult>("pdf:print"),
   menuAction: push<MenuActionId>("menu:action"),

@@ -65,6 +65,8 @@ export interface IpcClient {
   };
   audioInput: { setEnabled: Ask<IpcChannels["audioInputSetEnabled"]> };
   pdf: {
+    /** The PDF is made ahead, so that the next two answer sooner if they are asked for the very same. */
+    prepare: Tell<IpcChannels["pdfPrepare"]>;
     export: Ask<IpcChannels["pdfExport"]>;
     print: Ask<IpcChannels["pdfPrint"]>;
   };
@@ -142,6 +144,7 @@ export const createIpcClient = (transport: PageTransport, channels: IpcChannels)
     },
     audioInput: { setEnabled: ask(channels.audioInputSetEnabled) },
     pdf: {
+      prepare: tell(channels.pdfPrepare),
       export: ask(channels.pdfExport),
       print: ask(channels.pdfPrint),
     },

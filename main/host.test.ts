@@ -368,8 +368,10 @@ test("printing sends the pages of the PDF, and a dismissed dialog is no failure"
     pageCount: 2,
   });
   page.callHook.mockResolvedValue({ ...pages, pages: 3 } as never);
-  await expect(host.request(host.window, ipcChannels.pdfExport, request)).rejects.toThrow(
+  const another = { ...request, modelJson: "[]" };
+  await expect(host.request(host.window, ipcChannels.pdfExport, another)).rejects.toThrow(
     "PDF page count does not match the layout: engraved 3 but the PDF has 2",
   );
-  expect(page.destroy).toHaveBeenCalledTimes(5);
+  // The same pages were asked for four times, and made once.
+  expect(page.destroy).toHaveBeenCalledTimes(2);
 });

@@ -15,14 +15,20 @@ import { writeInTurn } from "../files/atomic-write.ts";
 import { forUser } from "../files/refusals.ts";
 import { mainTexts, mainTranslator } from "../locale.ts";
 import { forwardRendererConsole } from "../log.ts";
+import { createPdfDrafts, type Pdf } from "./pdf-drafts.ts";
 
 export const registerPdfHandlers = (
-  { answer }: DocumentChannels,
+  { answer, listen }: DocumentChannels,
   shell: Shell,
   saveDialog: SaveDialog,
 ): void => {
+  const drafts = createPdfDrafts((request, givenUp) => renderPdf(shell, request, givenUp));
+  listen(ipcChannels.pdfPrepare, (request) => {
+    if (request) drafts.begin(request);
+    else drafts.drop();
+  });
   answer(ipcChannels.pdfExport, async (request, window) => {
-    const { bytes, pageCount } = await renderPdf(shell, request);
+    const { bytes, pageCount } = await drafts.take(request);
     const chosen = await saveDialog(window, {
       defaultPath: `${request.defaultBaseName}.pdf`,
       filters: [{ name: "PDF", extensions: ["pdf"] }],
@@ -30,30 +36,41 @@ export const registerPdfHandlers = (
     if (chosen) await forUser(chosen.path, () => writeInTurn(chosen.path, bytes));
     return { path: chosen?.path ?? null, pageCount };
   });
-  answer(ipcChannels.pdfPrint, (request, window) => printToOs(shell, window, request));
+  answer(ipcChannels.pdfPrint, async (request, window) =>
+    printToOs(shell, window, request, await drafts.take(request)),
+  );
 };
 
 /** Engraves the song as a PDF. Fails when the PDF doesn't have the pages that were engraved. */
 const renderPdf = (
   shell: Shell,
   { modelJson, options, defaultBaseName }: PdfRequest,
-): Promise<{ bytes: Uint8Array; pageCount: number }> =>
-  withPrintPage(shell, async (page) => {
-    const result = await renderModel(page, { modelJson, options, untitledName: defaultBaseName });
-    const bytes = await page.printToPdf(printToPdfOptions(options, result));
-    const pageCount = countPdfPages(bytes);
-    if (pageCount !== result.pages) {
-      const message = `PDF page count does not match the layout: engraved ${result.pages} but the PDF has ${pageCount}`;
-      shell.log.error(`[pdf] ${message}`);
-      throw new Error(message);
-    }
-    return { bytes, pageCount };
-  });
+  givenUp: AbortSignal,
+): Promise<Pdf> =>
+  withPrintPage(
+    shell,
+    async (page) => {
+      const result = await renderModel(page, { modelJson, options, untitledName: defaultBaseName });
+      const bytes = await page.printToPdf(printToPdfOptions(options, result));
+      const pageCount = countPdfPages(bytes);
+      if (pageCount !== result.pages) {
+        const message = `PDF page count does not match the layout: engraved ${result.pages} but the PDF has ${pageCount}`;
+        shell.log.error(`[pdf] ${message}`);
+        throw new Error(message);
+      }
+      return { bytes, pageCount };
+    },
+    givenUp,
+  );
 
 /** Prints the very pages that the PDF would have. Dismissing the dialog is no failure. */
-const printToOs = async (shell: Shell, window: ShellWindow, request: PdfRequest): Promise<PrintResult> => {
-  const { bytes } = await renderPdf(shell, request);
-  const job = { title: request.defaultBaseName, pdf: bytes, ...paperOf(request.options) };
+const printToOs = async (
+  shell: Shell,
+  window: ShellWindow,
+  { defaultBaseName, options }: PdfRequest,
+  { bytes }: Pdf,
+): Promise<PrintResult> => {
+  const job = { title: defaultBaseName, pdf: bytes, ...paperOf(options) };
   const { ok, reason } = await window.print(job);
   if (ok) return { canceled: false };
   if (reason === "Print job canceled") {
@@ -153,11 +170,17 @@ const clampScale = (scale: number): number =>
 
 const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
 
-/** Runs a job on a print page of its own, and ends the page whatever comes of it. */
-const withPrintPage = async <T>(shell: Shell, job: (page: HiddenPage) => Promise<T>): Promise<T> => {
+/** Runs a job on a print page of its own, and ends the page whatever comes of it, or when the job is given up. */
+const withPrintPage = async <T>(
+  shell: Shell,
+  job: (page: HiddenPage) => Promise<T>,
+  givenUp?: AbortSignal,
+): Promise<T> => {
   const page = await shell.createHiddenPage("app://bundle/print.html");
   forwardRendererConsole(page, shell.log);
+  givenUp?.addEventListener("abort", page.destroy);
   try {
+    givenUp?.throwIfAborted();
     return await job(page);
   } finally {
     page.destroy();

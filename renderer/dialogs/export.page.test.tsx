@@ -17,15 +17,18 @@ const exportPdf = vi.fn(
       answer = (result) => (result instanceof Error ? reject(result) : resolve(result));
     }),
 );
+const preparePdf = vi.fn((_: PdfRequest | null) => {});
+let showNext: ReturnType<typeof show>;
 beforeEach(() => {
   vi.spyOn(console, "info").mockImplementation(() => {});
   vi.spyOn(console, "error").mockImplementation(() => {});
   exportPdf.mockClear();
-  vi.stubGlobal("quavrelle", { pdf: { export: exportPdf } } as unknown as IpcClient);
+  preparePdf.mockClear();
+  vi.stubGlobal("quavrelle", { pdf: { prepare: preparePdf, export: exportPdf } } as unknown as IpcClient);
   open("q\nbass: q\ndrums: q");
   documentViewStore.setScoreViewMode("single");
   openDialog("pdf");
-  show(<PdfExportDialog />);
+  showNext = show(<PdfExportDialog />);
 });
 
 test("the PDF gets what was chosen, and the tracks in sight", async () => {
@@ -41,6 +44,15 @@ test("the PDF gets what was chosen, and the tracks in sight", async () => {
   expect(dialogStore.getState().open?.id).toBe("pdf");
   answer({ path: "/song.pdf", pageCount: 1 });
   await vi.waitFor(() => expect(dialogStore.getState().open).toBeNull());
+});
+
+test("the PDF is begun while the dialog stands open: the very one that is then asked for", async () => {
+  await page.getByRole("radio", { name: "Landscape" }).click();
+  await vi.waitFor(() => expect(preparePdf.mock.lastCall?.[0]?.options.landscape).toBe(true));
+  await button("Export PDF…").click();
+  expect(exportPdf.mock.lastCall).toEqual(preparePdf.mock.lastCall);
+  showNext(null);
+  expect(preparePdf).toHaveBeenLastCalledWith(null);
 });
 
 test("staves that nobody could read are announced, with what makes them larger", async () => {

@@ -1,8 +1,8 @@
-import { getIpcClient, type PdfPreferences, type PdfRequest, type PrintOptions } from "@quavrelle/bridge";
+import { getIpcClient, type PdfPreferences, type PdfRequest } from "@quavrelle/bridge";
 import { printedStaffHeight } from "@quavrelle/engrave";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type ConversionWarning, clamp, type SongModel } from "@quavrelle/model";
-import { useDeferredValue, useMemo, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import {
   ConfirmDialog,
@@ -36,6 +36,7 @@ export function PdfExportDialog() {
   const [isBusy, runBusy] = useBusy();
   const [error, setError] = useState<string | null>(null);
   const change = (changes: Partial<PdfPreferences>) => setChoice({ ...choice, ...changes });
+  usePreparedPdf(choice, tracks, isBusy);
   const percent = `${Math.round(choice.scale * 100)}%`;
 
   /** The dialog closes when the job is done; else it shows what went wrong. */
@@ -46,10 +47,7 @@ export function PdfExportDialog() {
       setError(null);
       clearError();
       try {
-        const isDone = await job.run(scoreStore.getState().model, {
-          ...choice,
-          tracks: tracks === "all" ? tracks : [...shownTracks()],
-        });
+        const isDone = await job.run(requestFor(scoreStore.getState().model, choice, tracks));
         // A file that the system opened meanwhile has closed the dialog, and another one may stand there now.
         if (isDone && dialogStore.getState().open === open) closeDialog();
       } catch (error) {
@@ -163,6 +161,22 @@ export function PdfExportDialog() {
   );
 }
 
+/** So long after the last change, in milliseconds, the user seems to have chosen. */
+const SETTLED = 200;
+
+/** Has the PDF made while the user still looks at the dialog: on a slow computer it takes seconds. */
+function usePreparedPdf(choice: PdfPreferences, tracks: string, isBusy: boolean) {
+  const model = useStore(scoreStore, (state) => state.model);
+  // A plain browser makes no PDFs.
+  const pdf = globalThis.quavrelle?.pdf;
+  useEffect(() => {
+    if (isBusy) return;
+    const timer = setTimeout(() => pdf?.prepare(requestFor(model, choice, tracks)), SETTLED);
+    return () => clearTimeout(timer);
+  }, [pdf, model, choice, tracks, isBusy]);
+  useEffect(() => () => pdf?.prepare(null), [pdf]);
+}
+
 /** Under so many millimetres nobody reads a staff from a music stand. */
 const READABLE_STAFF = 3;
 
@@ -200,15 +214,15 @@ const isEveryTrackShown = (): boolean => shownTracks().length === scoreStore.get
 /** A way for the score to leave the program on pages. */
 interface PrintJob {
   /** False when the user cancelled. */
-  readonly run: (song: SongModel, options: PrintOptions) => Promise<boolean>;
+  readonly run: (request: PdfRequest) => Promise<boolean>;
   readonly log: string;
   readonly errorKey: MessageKey;
 }
 
 /** Writes the song as a PDF where the user chooses. */
 const exportToPdf: PrintJob = {
-  run: async (song, options) => {
-    const { path, pageCount } = await whileExporting(getIpcClient().pdf.export(requestFor(song, options)));
+  run: async (request) => {
+    const { path, pageCount } = await whileExporting(getIpcClient().pdf.export(request));
     if (path !== null) console.info(`[pdf] exported to ${path} (${pageCount} pages)`);
     return path !== null;
   },
@@ -218,14 +232,14 @@ const exportToPdf: PrintJob = {
 
 /** Prints the song through the system's own dialog. */
 const printOnPaper: PrintJob = {
-  run: async (song, options) => !(await getIpcClient().pdf.print(requestFor(song, options))).canceled,
+  run: async (request) => !(await getIpcClient().pdf.print(request)).canceled,
   log: "[pdf] print failed:",
   errorKey: "app.error.printFailed",
 };
 
-const requestFor = (song: SongModel, options: PrintOptions): PdfRequest => ({
+const requestFor = (song: SongModel, choice: PdfPreferences, tracks: string): PdfRequest => ({
   modelJson: JSON.stringify(song),
-  options,
+  options: { ...choice, tracks: tracks === "all" ? tracks : [...shownTracks()] },
   defaultBaseName: safeBaseName(song.title),
 });
 
