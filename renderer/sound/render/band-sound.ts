@@ -58,7 +58,7 @@ export class BandSound {
     { createContext, onFrames }: RenderOptions,
   ): Promise<readonly Samples[]> {
     const begin = this.beginFor(from);
-    const kernelSounds = await Promise.all(this.#tracks.flatMap((track) => readKernel(track, from, to)));
+    const kernelSounds = this.#tracks.flatMap((track) => readKernel(track, from, to));
     const sounds = [...kernelSounds, ...this.#options.heldNotes.flatMap((held) => held.read(begin, to))];
     const context = createContext(to - begin);
     const rendered = await renderStretch(this.#options, { context, begin, sounds, onFrames });
@@ -88,19 +88,18 @@ function beginOf({ score, memorySeconds }: SoundingTrack, frame: number): number
 const KERNEL_STRETCH = 2756 * QUANTUM;
 
 /** What the kernel plays of the track until a frame, and before another for as long as the track remembers. */
-function readKernel(track: SoundingTrack, from: number, to: number): readonly Promise<TrackSound>[] {
+function readKernel(track: SoundingTrack, from: number, to: number): readonly TrackSound[] {
   const { kernelSound } = track;
   if (!kernelSound) return [];
   const begin = beginOf(track, from);
   const nextBegin = beginOf(track, to);
   const input = track.score.drums.length > 0 ? "percussion" : "string";
-  return Array.from(
-    { length: Math.ceil((to - begin) / KERNEL_STRETCH) },
-    async (_, index): Promise<TrackSound> => {
-      const start = begin + index * KERNEL_STRETCH;
-      const end = Math.min(start + KERNEL_STRETCH, to);
-      const channels = await kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
-      return { track: track.track, from: start, channels, input };
-    },
-  );
+  return Array.from({ length: Math.ceil((to - begin) / KERNEL_STRETCH) }, (_, index) => {
+    const start = begin + index * KERNEL_STRETCH;
+    const end = Math.min(start + KERNEL_STRETCH, to);
+    const channels = kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
+    // Whoever plays it hears of it.
+    channels.catch(() => {});
+    return { track: track.track, from: start, channels, input };
+  });
 }

@@ -33,11 +33,11 @@ interface Part {
   readonly toneCutoffHz: number | null;
 }
 
-/** What a track plays from a frame of the song on, ready for its pedals and its place in the mix. */
+/** What a track plays from a frame of the song on, ready for its pedals and its place in the mix: perhaps soon. */
 export interface TrackSound {
   readonly track: number;
   readonly from: number;
-  readonly channels: readonly Samples[];
+  readonly channels: readonly Samples[] | Promise<readonly Samples[]>;
   readonly input: "string" | "percussion" | "instrument";
 }
 
@@ -92,7 +92,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
   let done = 0;
   try {
     await followRoutes(0);
-    players.playUntil(2 * STEP_SECONDS);
+    await players.playUntil(2 * STEP_SECONDS);
     let time = stopAfter(0);
     let stop = suspendAt(time);
     const rendering = context.startRendering();
@@ -102,7 +102,7 @@ export async function renderStretch(band: Band, stretch: Stretch): Promise<reado
       onFrames(frames - done);
       done = frames;
       await followRoutes(time);
-      players.playUntil(time + 2 * STEP_SECONDS);
+      await players.playUntil(time + 2 * STEP_SECONDS);
       time = stopAfter(time);
       stop = suspendAt(time);
       await context.resume();
@@ -148,7 +148,7 @@ function createPlayers(
   const strips = inputs.map((input) => new ChannelStrips(context, (track) => rack.inputFor(input, track)));
   const waitingSounds = sounds.toSorted((a, b) => a.from - b.from);
   const soundPlayers: AudioBufferSourceNode[] = [];
-  const playSound = ({ track, from, channels, input }: TrackSound) => {
+  const playSound = ({ track, from, input }: TrackSound, channels: readonly Samples[]) => {
     const player = new AudioBufferSourceNode(context, { buffer: audioBuffer(context, channels) });
     channels.forEach(letGo);
     player.connect(strips[inputs.indexOf(input)]!.destinationFor(track));
@@ -170,9 +170,10 @@ function createPlayers(
       }
     },
     /** Makes what begins before a time. To be called with later and later ones. */
-    playUntil(until: number) {
+    async playUntil(until: number) {
       const isDue = ({ from }: TrackSound) => from < begin + until * context.sampleRate;
-      waitingSounds.splice(0, leadingCount(waitingSounds, isDue)).forEach(playSound);
+      const due = waitingSounds.splice(0, leadingCount(waitingSounds, isDue));
+      for (const sound of due) playSound(sound, await sound.channels);
       while (waiting[0] && clock(waiting[0].request.atTime) < until) {
         const { request, recipe, moves } = waiting.shift()!;
         const note = { ...request, atTime: clock(request.atTime) };
