@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
-import { readResolvedTheme } from "../state/index.ts";
+import { songOnItsWay } from "../files/index.ts";
+import { readResolvedTheme, windowStore } from "../state/index.ts";
 
 /**
  * The day's light on the bench, and two slow waves that come to rest. Only decoration, so it waits until the rest has
@@ -68,6 +69,8 @@ function animate(canvas: HTMLCanvasElement, startedAt: number): () => void {
   }
 
   const move = () => {
+    // A slow computer needs all it has for the song that takes the screen's place.
+    if (songOnItsWay() || !windowStore.getState().isStartScreen) return;
     const seconds = Math.min((performance.now() - startedAt) / 1000, SECONDS_TO_REST);
     // Ever slower: nobody sees them stop.
     draw(seconds - seconds ** 2 / (2 * SECONDS_TO_REST));
