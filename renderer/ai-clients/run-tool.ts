@@ -10,7 +10,7 @@ import {
 } from "@quavrelle/model";
 import { captureStore } from "../audio-input/index.ts";
 import { commitFocusedField } from "../controls/index.ts";
-import { finishEdit, lastStep, scoreStore } from "../editing/index.ts";
+import { lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
@@ -100,7 +100,7 @@ async function applyCommand(
   });
   if (isLocked()) return PLAYBACK_LOCKED;
   if (approval) {
-    const edit = finishEdit(scoreStore.getState(), command, REFLOW_OFF);
+    const edit = scoreStore.tryOut(command, { reflow: REFLOW_OFF });
     if (!edit) return noOp();
     const refusal = await requestApproval(approval, getTranslator().t(edit.label), edit.model);
     if (refusal) return refusal;

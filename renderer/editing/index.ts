@@ -81,7 +81,6 @@ export {
   switchVoice,
 } from "./cursor.ts";
 export { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-export { finishEdit } from "./finish/finish.ts";
 export {
   addGrace,
   deleteGrace,

@@ -23,7 +23,7 @@ import {
   uiSettingsStore,
 } from "../state/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-import { finishEdit } from "./finish/finish.ts";
+import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
 import type { ReflowOptions } from "./finish/reflow.ts";
 import { type EditGroup, type HistoryEntry, recordStep, type TrackMixes, travel } from "./history.ts";
 
@@ -70,6 +70,8 @@ interface ScoreActions {
    * While dragging, pass the time when the drag began, and the whole drag is one step.
    */
   apply(command: EditCommand, now?: number, options?: EditOptions): boolean;
+  /** What `apply` would make of the song. Nothing changes. */
+  tryOut(command: EditCommand, options?: EditOptions): FinishedEdit | null;
   /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
   group(run: () => void): void;
   /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
@@ -162,7 +164,11 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         changeSong({ ...step.state, ...stacks, selection }, step.mixes);
       };
 
+      const tryOut = (command: EditCommand, options: EditOptions = {}) =>
+        finishEdit(getState(), command, options.reflow ?? reflowOptionsFromSettings());
+
       return {
+        tryOut,
         replaceDocument: (song, options) => {
           // What follows in an open group belongs to the new document and must not lead back to the old one.
           group = null;
@@ -177,7 +183,7 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         apply: (command, now = Date.now(), options = {}) => {
           if (playback.getState().isPlaying) return false;
           const state = getState();
-          const edit = finishEdit(state, command, options.reflow ?? reflowOptionsFromSettings());
+          const edit = tryOut(command, options);
           if (!edit) return false;
           const { model, selection: _, ...told } = edit;
           const mixes = mixesOfGone(playback, state.model, edit.changes);
