@@ -32,6 +32,7 @@ import {
   type MouseEvent,
   type Ref,
   type RefObject,
+  useEffect,
   useEffectEvent,
   useLayoutEffect,
   useMemo,
@@ -52,6 +53,7 @@ import {
 } from "../state/index.ts";
 import { CURSOR_WORDS_ID, CursorWords } from "./cursor-words.tsx";
 import { playbackCursorOf } from "./playback-glide.ts";
+import { rehearseTyping } from "./rehearse-typing.ts";
 import { type ScorePointerProps, useScorePointer } from "./use-score-pointer.ts";
 
 /** The score view, at work on the open song. */
@@ -244,6 +246,9 @@ function useTabView(
     logUnsupported(view.unsupported);
     console.info("[tabs] renderFinished: score render complete");
   }, [view, song, documentInstance, visibleTracks, displayScale, layoutMode]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
+  useEffect(() => (view ? rehearseTyping(view) : undefined), [view, documentInstance]);
 
   useLayoutEffect(() => {
     if (!view || !host.current) return;

@@ -3,7 +3,7 @@ import type { TileCache } from "./tile-cache.ts";
 import { bitmapSize, type RasterContext, rasterizeTile } from "./tile-rasterizer.ts";
 import { systemTiles, TILE_HEIGHT, TILE_WIDTH, tileKey } from "./tiles.ts";
 
-interface TiledPaint extends RasterContext {
+export interface TiledPaint extends RasterContext {
   /** The visible rectangle of the document, and how the document lands on the target. */
   readonly view: PaintTarget;
   readonly cache: TileCache<ImageBitmap>;

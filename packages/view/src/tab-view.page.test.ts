@@ -48,6 +48,23 @@ test("a second look at the same place draws nothing, not even on a large screen 
   expect(view.lastPaint).toMatchObject({ rasterized: 0, blitted: view.lastPaint!.tiles });
 });
 
+test("a rehearsed edit shows nothing and keeps no bitmap, also when it is called off", () => {
+  const created = vi.spyOn(OffscreenCanvas.prototype, "transferToImageBitmap");
+  const closed = vi.spyOn(ImageBitmap.prototype, "close");
+  show(bars(20));
+  const shown = [view.document, pixels(), view.cacheSize];
+  created.mockClear();
+  const steps = [...view.rehearse(song("q q q q"))];
+  expect(steps.length).toBeGreaterThan(1);
+  const second = view.rehearse(song("w"));
+  second.next();
+  second.next();
+  second.return();
+  expect(created.mock.calls.length).toBeGreaterThan(1);
+  expect(closed).toHaveBeenCalledTimes(created.mock.calls.length);
+  expect([view.document, pixels(), view.cacheSize]).toEqual(shown);
+});
+
 test("every bitmap is closed in the end", async () => {
   const created = vi.spyOn(OffscreenCanvas.prototype, "transferToImageBitmap");
   const closed = vi.spyOn(ImageBitmap.prototype, "close");

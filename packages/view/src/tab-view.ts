@@ -13,7 +13,7 @@ import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
-import { paintDocumentTiled, type TilePaintReport } from "./paint-tiles.ts";
+import { paintDocumentTiled, type TiledPaint, type TilePaintReport } from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
 import {
@@ -54,6 +54,7 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 export class TabView {
   readonly #surface: ScoreSurface;
   readonly #rasterizer = createTileRasterizer();
+  readonly #newCache: () => TileCache<ImageBitmap>;
   readonly #cache: TileCache<ImageBitmap>;
   readonly #tileHeight: number;
   readonly #onEngraved: (() => void) | undefined;
@@ -83,7 +84,8 @@ export class TabView {
     this.#onEngraved = options.onEngraved;
     this.#onNearby = options.onNearby;
     this.#keepInView = options.keepInView;
-    this.#cache = new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
+    this.#newCache = () => new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
+    this.#cache = this.#newCache();
     this.container.addEventListener("scroll", this.#repaint, { passive: true });
     this.#resizes = new ResizeObserver(this.#resized);
     this.#resizes.observe(this.container);
@@ -153,6 +155,27 @@ export class TabView {
     this.#settings = { ...this.#settings, ...settings };
     if (this.#startsAtTop) this.#engrave();
     else this.#keepingInView(() => this.#engrave());
+  }
+
+  /**
+   * Does all that it takes to show an edited song, a step each time it is called on, and shows nothing of it. Edits that
+   * are shown later then find their code compiled.
+   */
+  *rehearse(song: SongModel): Generator<void, void> {
+    if (!this.#engraved || this.#isDestroyed) return;
+    const { document } = engrave(song, this.#engraveOptions, this.#engraved.session);
+    const target = window.document.createElement("canvas").getContext("2d");
+    if (!target) return;
+    const cache = this.#newCache();
+    const { y: top, height, ...across } = this.#viewport;
+    try {
+      for (let y = top; y < top + height; y += this.#tileHeight) {
+        yield;
+        this.#paintTiles({ document, target, cache }, { ...across, y, height: this.#tileHeight });
+      }
+    } finally {
+      cache.clear();
+    }
   }
 
   /** Paints the same engraving in other colours. */
@@ -229,6 +252,10 @@ export class TabView {
     return { top: this.#surface.scrollTop, left: this.#surface.scrollLeft };
   }
 
+  get #engraveOptions(): EngraveOptions {
+    return defaultEngraveOptions({ ...this.#settings, width: this.#surface.viewportWidth });
+  }
+
   #engrave(): void {
     if (!this.#song || this.#isDestroyed) return;
     const width = this.#surface.viewportWidth;
@@ -242,8 +269,7 @@ export class TabView {
 
     const anchor = this.document && !this.#startsAtTop ? takeScrollAnchor(this.document, this.#scroll) : null;
     try {
-      const options = defaultEngraveOptions({ ...this.#settings, width });
-      this.#engraved = engrave(this.#song, options, this.#engraved?.session);
+      this.#engraved = engrave(this.#song, this.#engraveOptions, this.#engraved?.session);
       this.#isFailed = false;
     } catch (error) {
       this.#fail(error);
@@ -275,27 +301,33 @@ export class TabView {
     target.resetTransform();
     target.clearRect(0, 0, this.canvas.width, this.canvas.height);
     if (!this.document) return;
-    const { viewportWidth: width, viewportHeight: height, scrollLeft, scrollTop } = this.#surface;
-    this.#tellNearby({ x: scrollLeft, y: scrollTop, width, height });
+    this.#tellNearby(this.#viewport);
     try {
-      this.#lastPaint = paintDocumentTiled({
-        document: this.document,
-        view: {
-          clip: { x: scrollLeft, y: scrollTop, width, height },
-          transform: { x: -scrollLeft, y: -scrollTop, scale: ratio },
-        },
-        theme: this.#theme,
-        cache: this.#cache,
-        target,
-        rasterizer: this.#rasterizer,
-        createPath: createPath2D,
-        tileHeight: this.#tileHeight,
-      });
+      this.#lastPaint = this.#paintTiles({ document: this.document, cache: this.#cache, target });
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       this.#fail(error);
     }
   };
+
+  #paintTiles(
+    what: Pick<TiledPaint, "document" | "cache" | "target">,
+    clip = this.#viewport,
+  ): TilePaintReport {
+    return paintDocumentTiled({
+      ...what,
+      view: { clip, transform: { x: -clip.x, y: -clip.y, scale: devicePixelRatio } },
+      theme: this.#theme,
+      rasterizer: this.#rasterizer,
+      createPath: createPath2D,
+      tileHeight: this.#tileHeight,
+    });
+  }
+
+  get #viewport(): Rect {
+    const { scrollLeft: x, scrollTop: y, viewportWidth: width, viewportHeight: height } = this.#surface;
+    return { x, y, width, height };
+  }
 
   /** What lies up to a viewport away, in steps of one: so it is told once in so much scrolling. */
   #tellNearby({ x, y, width, height }: Rect): void {

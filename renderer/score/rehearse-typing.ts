@@ -1,0 +1,38 @@
+import type { TabView } from "@quavrelle/view";
+import { enterFret, scoreStore } from "../editing/index.ts";
+
+/**
+ * Types frets into the open song with nobody looking, whenever the window has nothing else to do, and throws away what
+ * comes of it: song, history and page stay as they are. The browser compiles what it runs, and on a slow computer the
+ * user's first digit would else take half as long again. Gives what calls it off; the first edit does that, too.
+ */
+export function rehearseTyping(view: TabView): () => void {
+  const { model } = scoreStore.getState();
+  const steps = rehearsal(view);
+  const goOn = () => {
+    if (scoreStore.getState().model !== model) steps.return();
+    else if (!steps.next().done) pending = requestIdleCallback(goOn);
+  };
+  let pending = requestIdleCallback(goOn);
+  return () => {
+    cancelIdleCallback(pending);
+    steps.return();
+  };
+}
+
+/** What runs more than once is compiled better. */
+const FRETS = [5, 7, 12];
+
+/** A step at a time, so that a key waits for one of them at most. */
+function* rehearsal(view: TabView): Generator<void, void> {
+  try {
+    for (const fret of FRETS) {
+      const edited = scoreStore.tryOut(enterFret(fret));
+      yield;
+      if (edited) yield* view.rehearse(edited.model);
+    }
+  } catch (error) {
+    // The user has lost nothing by it, and is told if the edit itself fails.
+    console.warn("[score] typing could not be rehearsed:", error);
+  }
+}
