@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { createConnection } from "node:net";
-import { constants, hostname, setPriority } from "node:os";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -106,8 +106,6 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       detached: process.platform !== "win32",
     },
   );
-  // It works unseen, while the user writes and the song plays.
-  if (hidden && child.pid) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
   let isThere = true;
   const ended = new Promise<boolean>((resolve) => {
     child.once("exit", (code) => resolve(code === 0));
