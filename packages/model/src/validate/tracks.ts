@@ -3,8 +3,8 @@ import type { NoteModel } from "../records/note.ts";
 import type { SongModel } from "../records/song.ts";
 import type { PedalboardModel, PedalSlotModel, TrackKind, TrackModel } from "../records/track.ts";
 import { trackKind } from "../tracks.ts";
-import { isIntegerInRange, isNumberInRange, isRecord } from "../values.ts";
-import { type IssueList, type IssueLocation, shown } from "./issues.ts";
+import { isIntegerInRange, isNumberInRange, isRecord, remember } from "../values.ts";
+import { type IssueList, type IssueLocation, issueList, shown, type ValidationIssue } from "./issues.ts";
 import { type NoteRules, validateBeat } from "./notes.ts";
 
 export function validateTracks(song: SongModel, issues: IssueList): void {
@@ -20,19 +20,31 @@ export function validateTracks(song: SongModel, issues: IssueList): void {
     }
     validateStaffGroup(trackIndex, issues);
     validateStringSettings(track, kind, trackIndex, issues);
-
-    const noteRules = {
-      kind,
-      stringCount: track.tuning?.length ?? 0,
-      articulationCount: track.percussionArticulations?.length ?? 0,
-    };
-    track.bars.forEach((bar, barIndex) => {
-      validateBar(bar, noteRules, { trackIndex, barIndex }, issues);
-    });
-    validateSustainSequence(track, trackIndex, issues);
-    validateConnections(track, trackIndex, issues);
+    issues.addAll(
+      issuesInBars(track).map((issue) => ({ ...issue, location: { ...issue.location, trackIndex } })),
+    );
   });
 }
+
+/**
+ * What is wrong in the bars of a track, as if it were the song's first. Most edits leave all tracks but one as they were,
+ * and those are not read again.
+ */
+const issuesInBars = remember((track: TrackModel): readonly ValidationIssue[] => {
+  const found: ValidationIssue[] = [];
+  const issues = issueList(found);
+  const noteRules = {
+    kind: trackKind(track),
+    stringCount: track.tuning?.length ?? 0,
+    articulationCount: track.percussionArticulations?.length ?? 0,
+  };
+  track.bars.forEach((bar, barIndex) => {
+    validateBar(bar, noteRules, { trackIndex: 0, barIndex }, issues);
+  });
+  validateSustainSequence(track, 0, issues);
+  validateConnections(track, 0, issues);
+  return found;
+});
 
 /** Whether it is clear what kind of notes the track holds; otherwise nothing else of it can be judged. */
 function validateTuning(track: TrackModel, trackIndex: number, issues: IssueList): boolean {
