@@ -2,6 +2,7 @@ import "../styles/index.css";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
+import { TabView } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -35,6 +36,7 @@ beforeEach(() => {
   root = createRoot(host);
   vi.clearAllMocks();
   vi.spyOn(console, "info").mockImplementation(() => {});
+  vi.spyOn(TabView.prototype, "setModel");
   props = {
     song: bars(200),
     documentInstance: 1,
@@ -170,11 +172,11 @@ test("below the last system, on the scroll bar and with other buttons a click do
 
 test("each change is engraved once, and the reading position survives edits but not another document", () => {
   show();
-  expect(console.info).toHaveBeenCalledTimes(1);
+  expect(TabView.prototype.setModel).toHaveBeenCalledTimes(1);
   show({ displayScale: 1.5 });
-  expect(console.info).toHaveBeenCalledTimes(2);
+  expect(TabView.prototype.setModel).toHaveBeenCalledTimes(2);
   show({ selection: collapseTo(at(3)), visibleTracks: [0] });
-  expect(console.info).toHaveBeenCalledTimes(2);
+  expect(TabView.prototype.setModel).toHaveBeenCalledTimes(2);
 
   container().scrollTop = 1000;
   show({ song: { ...props.song, title: "Edited" } });
@@ -258,7 +260,7 @@ test("another theme repaints the score without engraving it", async () => {
   const dark = inkOf();
   delete document.documentElement.dataset.theme;
   expect(dark.some((value, index) => value !== light[index])).toBe(true);
-  expect(console.info).toHaveBeenCalledTimes(1);
+  expect(TabView.prototype.setModel).toHaveBeenCalledTimes(1);
 });
 
 test("nothing stays behind when the score goes", () => {

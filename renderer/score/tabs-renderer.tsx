@@ -243,9 +243,17 @@ function useTabView(
     shown.current = { view, song, documentInstance, settings };
 
     view.setModel(song, settings, !isSameDocument);
-    logUnsupported(view.unsupported);
-    console.info("[tabs] renderFinished: score render complete");
   }, [view, song, documentInstance, visibleTracks, displayScale, layoutMode]);
+
+  // A line in the log takes a millisecond: whoever types fast needn't wait for one at every key.
+  useEffect(() => {
+    if (!view || !engraved.document) return;
+    const pending = requestIdleCallback(() => {
+      logUnsupported(view.unsupported);
+      console.info("[tabs] renderFinished: score render complete");
+    });
+    return () => cancelIdleCallback(pending);
+  }, [view, engraved]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
   useEffect(() => (view ? rehearseTyping(view) : undefined), [view, documentInstance]);
