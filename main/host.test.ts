@@ -373,5 +373,5 @@ test("printing sends the pages of the PDF, and a dismissed dialog is no failure"
     "PDF page count does not match the layout: engraved 3 but the PDF has 2",
   );
   // The same pages were asked for four times, and made once.
-  expect(page.destroy).toHaveBeenCalledTimes(2);
+  expect(page.printToPdf).toHaveBeenCalledTimes(2);
 });

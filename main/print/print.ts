@@ -15,20 +15,31 @@ import { writeInTurn } from "../files/atomic-write.ts";
 import { forUser } from "../files/refusals.ts";
 import { mainTexts, mainTranslator } from "../locale.ts";
 import { forwardRendererConsole } from "../log.ts";
-import { createPdfDrafts, type Pdf } from "./pdf-drafts.ts";
+import { type Pdf, PdfDrafts } from "./pdf-drafts.ts";
 
 export const registerPdfHandlers = (
   { answer, listen }: DocumentChannels,
   shell: Shell,
   saveDialog: SaveDialog,
 ): void => {
-  const drafts = createPdfDrafts((request, givenUp) => renderPdf(shell, request, givenUp));
+  let drafts: PdfDrafts | null = null;
+  const openDrafts = () => {
+    drafts ??= new PdfDrafts(
+      () => openPrintPage(shell),
+      (page, request, givenUp) => renderPdf(shell, page, request, givenUp),
+    );
+    return drafts;
+  };
   listen(ipcChannels.pdfPrepare, (request) => {
-    if (request) drafts.begin(request);
-    else drafts.drop();
+    if (request) {
+      openDrafts().begin(request);
+    } else {
+      drafts?.end();
+      drafts = null;
+    }
   });
   answer(ipcChannels.pdfExport, async (request, window) => {
-    const { bytes, pageCount } = await drafts.take(request);
+    const { bytes, pageCount } = await openDrafts().take(request);
     const chosen = await saveDialog(window, {
       defaultPath: `${request.defaultBaseName}.pdf`,
       filters: [{ name: "PDF", extensions: ["pdf"] }],
@@ -37,31 +48,28 @@ export const registerPdfHandlers = (
     return { path: chosen?.path ?? null, pageCount };
   });
   answer(ipcChannels.pdfPrint, async (request, window) =>
-    printToOs(shell, window, request, await drafts.take(request)),
+    printToOs(shell, window, request, await openDrafts().take(request)),
   );
 };
 
 /** Engraves the song as a PDF. Fails when the PDF doesn't have the pages that were engraved. */
-const renderPdf = (
+const renderPdf = async (
   shell: Shell,
+  page: HiddenPage,
   { modelJson, options, defaultBaseName }: PdfRequest,
   givenUp: AbortSignal,
-): Promise<Pdf> =>
-  withPrintPage(
-    shell,
-    async (page) => {
-      const result = await renderModel(page, { modelJson, options, untitledName: defaultBaseName });
-      const bytes = await page.printToPdf(printToPdfOptions(options, result));
-      const pageCount = countPdfPages(bytes);
-      if (pageCount !== result.pages) {
-        const message = `PDF page count does not match the layout: engraved ${result.pages} but the PDF has ${pageCount}`;
-        shell.log.error(`[pdf] ${message}`);
-        throw new Error(message);
-      }
-      return { bytes, pageCount };
-    },
-    givenUp,
-  );
+): Promise<Pdf> => {
+  const result = await renderModel(page, { modelJson, options, untitledName: defaultBaseName });
+  givenUp.throwIfAborted();
+  const bytes = await page.printToPdf(printToPdfOptions(options, result));
+  const pageCount = countPdfPages(bytes);
+  if (pageCount !== result.pages) {
+    const message = `PDF page count does not match the layout: engraved ${result.pages} but the PDF has ${pageCount}`;
+    shell.log.error(`[pdf] ${message}`);
+    throw new Error(message);
+  }
+  return { bytes, pageCount };
+};
 
 /** Prints the very pages that the PDF would have. Dismissing the dialog is no failure. */
 const printToOs = async (
@@ -170,17 +178,16 @@ const clampScale = (scale: number): number =>
 
 const clampHeight = (height: number): number => Math.min(heightLimit, Math.max(1, Math.ceil(height)));
 
-/** Runs a job on a print page of its own, and ends the page whatever comes of it, or when the job is given up. */
-const withPrintPage = async <T>(
-  shell: Shell,
-  job: (page: HiddenPage) => Promise<T>,
-  givenUp?: AbortSignal,
-): Promise<T> => {
+const openPrintPage = async (shell: Shell): Promise<HiddenPage> => {
   const page = await shell.createHiddenPage("app://bundle/print.html");
   forwardRendererConsole(page, shell.log);
-  givenUp?.addEventListener("abort", page.destroy);
+  return page;
+};
+
+/** Runs a job on a print page of its own, and ends the page whatever comes of it. */
+const withPrintPage = async <T>(shell: Shell, job: (page: HiddenPage) => Promise<T>): Promise<T> => {
+  const page = await openPrintPage(shell);
   try {
-    givenUp?.throwIfAborted();
     return await job(page);
   } finally {
     page.destroy();
