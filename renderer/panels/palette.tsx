@@ -12,7 +12,7 @@ import {
   type SongModel,
   voiceAt,
 } from "@quavrelle/model";
-import { memo, type ReactNode, useDeferredValue, useMemo } from "react";
+import { memo, type ReactNode, useMemo } from "react";
 import { useStore } from "zustand";
 import { isActionAvailable, isActionOn, runAction } from "../actions/index.ts";
 import { type CaptureRejection, useNoteCapture } from "../audio-input/index.ts";
@@ -36,8 +36,8 @@ import { describeDelta } from "./warnings.tsx";
 /** The note-entry toolbar under the main one. */
 export function InputPalette() {
   const { t } = useT();
-  // Whoever writes in the music sees that first.
-  const { model, selection } = useDeferredValue(useStore(scoreStore));
+  const model = useStore(scoreStore, (state) => state.model);
+  const selection = useStore(scoreStore, (state) => state.selection);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const state = useMemo(
     () => readPaletteState({ model, selection, isPlaying }),

@@ -9,7 +9,7 @@ import {
   trackChords,
   trackKind,
 } from "@quavrelle/model";
-import { useDeferredValue, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { EntryPlace, PanelTabs } from "../../controls/index.ts";
 import {
@@ -35,14 +35,10 @@ type InspectorTab = (typeof TABS)[number];
 /** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
 export function Inspector() {
   const { t } = useT();
-  const frame = useRef<HTMLElement>(null);
+  const { model, selection, documentInstance } = useStore(scoreStore);
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
-  const score = useStore(scoreStore);
-  // Whoever writes in the music sees that first; whoever writes in a field here must find it up to date.
-  const laterScore = useDeferredValue(score);
-  const isInUse = request !== null || frame.current?.contains(document.activeElement);
-  const { model, selection, documentInstance } = isInUse ? score : laterScore;
   const [tab, setTab] = useState<InspectorTab>("sel");
+  const frame = useRef<HTMLElement>(null);
   if (request && tab !== "sel") setTab("sel");
 
   useEffect(() => {
