@@ -374,4 +374,11 @@ test("printing sends the pages of the PDF, and a dismissed dialog is no failure"
   );
   // The same pages were asked for four times, and made once.
   expect(page.printToPdf).toHaveBeenCalledTimes(2);
+
+  page.callHook.mockResolvedValue(pages as never);
+  host.notice(host.window, ipcChannels.pdfPrepare, request);
+  await vi.waitFor(() => expect(page.printToPdf).toHaveBeenCalledTimes(3));
+  expect(page.destroy).toHaveBeenCalledTimes(1);
+  host.notice(host.window, ipcChannels.pdfPrepare, null);
+  await vi.waitFor(() => expect(page.destroy).toHaveBeenCalledTimes(2));
 });

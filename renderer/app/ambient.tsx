@@ -69,8 +69,6 @@ function animate(canvas: HTMLCanvasElement, startedAt: number): () => void {
   }
 
   const move = () => {
-    // A slow computer needs all it has for the song that takes the screen's place.
-    if (songOnItsWay() || !windowStore.getState().isStartScreen) return;
     const seconds = Math.min((performance.now() - startedAt) / 1000, SECONDS_TO_REST);
     // Ever slower: nobody sees them stop.
     draw(seconds - seconds ** 2 / (2 * SECONDS_TO_REST));
@@ -79,7 +77,11 @@ function animate(canvas: HTMLCanvasElement, startedAt: number): () => void {
   const stop = () => clearInterval(timer);
   const go = () => {
     stop();
-    if (document.hasFocus()) timer = window.setInterval(move, FRAME_MS);
+    if (document.hasFocus()) timer = window.setInterval(moveOn, FRAME_MS);
+  };
+  /** A slow computer needs all it has for the song that takes the screen's place. */
+  const moveOn = () => {
+    if (!songOnItsWay() && windowStore.getState().isStartScreen) move();
   };
   let timer = 0;
   go();

@@ -36,7 +36,7 @@ export function PdfExportDialog() {
   const [isBusy, runBusy] = useBusy();
   const [error, setError] = useState<string | null>(null);
   const change = (changes: Partial<PdfPreferences>) => setChoice({ ...choice, ...changes });
-  usePreparedPdf(choice, tracks, isBusy);
+  usePreparedPdf(choice, tracks, isBusy || error !== null);
   const percent = `${Math.round(choice.scale * 100)}%`;
 
   /** The dialog closes when the job is done; else it shows what went wrong. */
@@ -165,15 +165,15 @@ export function PdfExportDialog() {
 const SETTLED = 200;
 
 /** Has the PDF made while the user still looks at the dialog: on a slow computer it takes seconds. */
-function usePreparedPdf(choice: PdfPreferences, tracks: string, isBusy: boolean) {
+function usePreparedPdf(choice: PdfPreferences, tracks: string, isHeld: boolean) {
   const model = useStore(scoreStore, (state) => state.model);
   // A plain browser makes no PDFs.
   const pdf = globalThis.quavrelle?.pdf;
   useEffect(() => {
-    if (isBusy) return;
+    if (isHeld) return;
     const timer = setTimeout(() => pdf?.prepare(requestFor(model, choice, tracks)), SETTLED);
     return () => clearTimeout(timer);
-  }, [pdf, model, choice, tracks, isBusy]);
+  }, [pdf, model, choice, tracks, isHeld]);
   useEffect(() => () => pdf?.prepare(null), [pdf]);
 }
 

@@ -70,7 +70,7 @@ interface ScoreActions {
    * While dragging, pass the time when the drag began, and the whole drag is one step.
    */
   apply(command: EditCommand, now?: number, options?: EditOptions): boolean;
-  /** What `apply` would make of the song. Nothing changes. */
+  /** What the edit would make of the song, or null when it does not apply. Nothing changes. */
   tryOut(command: EditCommand, options?: EditOptions): FinishedEdit | null;
   /** Makes one undo step of every edit applied while `run` runs; `run` must not wait for anything. */
   group(run: () => void): void;

@@ -1,16 +1,18 @@
 import type { TabView } from "@quavrelle/view";
 import { enterFret, scoreStore } from "../editing/index.ts";
+import { playbackStore } from "../state/index.ts";
 
 /**
  * Types frets into the open song with nobody looking, whenever the window has nothing else to do, and throws away what
  * comes of it: song, history and page stay as they are. The browser compiles what it runs, and on a slow computer the
- * user's first digit would else take half as long again. Gives what calls it off; the first edit does that, too.
+ * user's first digit would else take half as long again. Gives what calls it off; the first edit does that, too, and playback.
  */
 export function rehearseTyping(view: TabView): () => void {
   const { model } = scoreStore.getState();
   const steps = rehearsal(view);
   const goOn = () => {
-    if (scoreStore.getState().model !== model) steps.return();
+    // While the song plays, nobody can type, and its cursor must not falter.
+    if (scoreStore.getState().model !== model || playbackStore.getState().isPlaying) steps.return();
     else if (!steps.next().done) pending = requestIdleCallback(goOn);
   };
   let pending = requestIdleCallback(goOn);

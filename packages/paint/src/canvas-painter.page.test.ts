@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { CanvasPainter, DEFAULT_PAINT_THEME } from "./index.ts";
-import type { PaintStyle } from "./painter.ts";
+import type { Painter, PaintStyle } from "./painter.ts";
 import { SvgPainter } from "./svg-painter.ts";
 
 const main: PaintStyle = { kind: "role", role: "main" };
@@ -49,16 +49,19 @@ test("texts stand on their middle, and upright ones read upwards", () => {
   expect(Math.abs(upright.left + upright.right - 99)).toBeLessThan(2);
 });
 
-test("a drawing sets its texts at the height at which the canvas does", async () => {
+test.each<[string, (painter: Painter) => void]>([
+  ["texts", (painter) => painter.text("12", 50, 50, font, main, "horizontal", "middle")],
+  ["glyphs", (painter) => painter.glyph("noteheadBlack", 30, 50, 20, main)],
+])("a drawing sets its %s at the height at which the canvas does", async (_, draw) => {
   const svg = new SvgPainter({ theme: DEFAULT_PAINT_THEME });
-  svg.text("12", 50, 50, font, main, "horizontal", "middle");
+  draw(svg);
   const image = new Image();
-  const markup = `<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100">${svg.body()}</svg>`;
+  const markup = `<svg xmlns="http://www.w3.org/2000/svg" width="100" height="100">${svg.defs()}${svg.body()}</svg>`;
   image.src = `data:image/svg+xml,${encodeURIComponent(markup)}`;
   await image.decode();
   const context = new OffscreenCanvas(100, 100).getContext("2d")!;
   context.drawImage(image, 0, 0);
   const drawn = inkIn(context);
-  const painted = inkOf((painter) => painter.text("12", 50, 50, font, main, "horizontal", "middle"));
+  const painted = inkOf(draw);
   expect(Math.abs(drawn.top + drawn.bottom - painted.top - painted.bottom)).toBeLessThanOrEqual(2);
 });

@@ -81,6 +81,5 @@ interface DrawingOptions {
 function drawing(painter: SvgPainter, width: number, height: number): string {
   const [w, h] = [formatNumber(width), formatNumber(height)];
   const root = `<svg xmlns="http://www.w3.org/2000/svg" width="${w}" height="${h}" viewBox="0 0 ${w} ${h}">`;
-  const body = painter.body();
-  return `${root}${painter.defs()}${body}</svg>`;
+  return `${root}${painter.defs()}${painter.body()}</svg>`;
 }

@@ -162,7 +162,8 @@ export class TabView {
    * are shown later then find their code compiled.
    */
   *rehearse(song: SongModel): Generator<void, void> {
-    if (!this.#engraved || this.#isDestroyed) return;
+    // A hidden view has no width to lay a song out for.
+    if (!this.#engraved || this.#isDestroyed || this.#surface.viewportWidth <= 0) return;
     const { document } = engrave(song, this.#engraveOptions, this.#engraved.session);
     const target = window.document.createElement("canvas").getContext("2d");
     if (!target) return;

@@ -98,7 +98,7 @@ function readKernel(track: SoundingTrack, from: number, to: number): readonly Tr
     const start = begin + index * KERNEL_STRETCH;
     const end = Math.min(start + KERNEL_STRETCH, to);
     const channels = kernelSound.read({ from: start, to: end, keepFrom: Math.min(end, nextBegin) });
-    // Whoever plays it hears of it.
+    // A failure reaches whoever waits for them, which may be later.
     channels.catch(() => {});
     return { track: track.track, from: start, channels, input };
   });

@@ -33,7 +33,7 @@ interface Part {
   readonly toneCutoffHz: number | null;
 }
 
-/** What a track plays from a frame of the song on, ready for its pedals and its place in the mix: perhaps soon. */
+/** What a track plays from a frame of the song on, ready for its pedals and its place in the mix. The channels may still be made. */
 export interface TrackSound {
   readonly track: number;
   readonly from: number;

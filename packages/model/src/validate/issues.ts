@@ -22,7 +22,6 @@ export interface ValidationIssue {
 export interface IssueList {
   error(code: string, params?: IssueParams, location?: IssueLocation): void;
   warning(code: string, params?: IssueParams, location?: IssueLocation): void;
-  addAll(found: readonly ValidationIssue[]): void;
 }
 
 /** A list whose entries leave out the params and the location that were not given. */
@@ -32,13 +31,7 @@ export function issueList(issues: ValidationIssue[]): IssueList {
     (code: string, params?: IssueParams, location?: IssueLocation): void => {
       issues.push({ severity, code, ...(params && { params }), ...(location && { location }) });
     };
-  return {
-    error: add("error"),
-    warning: add("warning"),
-    addAll: (found) => {
-      for (const issue of found) issues.push(issue);
-    },
-  };
+  return { error: add("error"), warning: add("warning") };
 }
 
 /** A value as a message shows it. A file may hold null, a text or a flag in a number's place. */

@@ -20,9 +20,9 @@ export function validateTracks(song: SongModel, issues: IssueList): void {
     }
     validateStaffGroup(trackIndex, issues);
     validateStringSettings(track, kind, trackIndex, issues);
-    issues.addAll(
-      issuesInBars(track).map((issue) => ({ ...issue, location: { ...issue.location, trackIndex } })),
-    );
+    for (const { severity, code, params, location } of issuesInBars(track)) {
+      issues[severity](code, params, { ...location, trackIndex });
+    }
   });
 }
 
