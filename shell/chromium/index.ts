@@ -23,8 +23,8 @@ import { applyPermissions } from "./permissions.ts";
 import { createProgramEnd } from "./program-end.ts";
 import { createWindows } from "./windows.ts";
 
-/** After this a slow computer, too, shows the song that it was started with, and what can wait may start. */
-const SETTLED_MS = 10_000;
+/** After this the window has painted, also on a busy computer, and what can wait may start. */
+const SETTLED_MS = 2000;
 
 /** A desktop shell on the installed Chromium, Chrome or Edge. */
 export const createShell = (options: ShellOptions): Shell => {
