@@ -1,6 +1,7 @@
 import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
 import { collapseTo, getBeat, isCollapsed, MAX_FRET } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useRef } from "react";
+import { flushSync } from "react-dom";
 import { useStore } from "zustand";
 import {
   backToScore,
@@ -13,7 +14,13 @@ import {
   moveWithinRegion,
   regionOf,
 } from "../controls/index.ts";
-import { enterFret, scoreStore, stringNoteAtCursor } from "../editing/index.ts";
+import {
+  catchUpWithScore,
+  enterFret,
+  scoreStore,
+  stringNoteAtCursor,
+  typeInScore,
+} from "../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
 import { isOnStrings, runAction } from "./actions.ts";
 import { chooseBottomPanelTab } from "./bottom-panel-state.ts";
@@ -78,7 +85,7 @@ export function KeyboardController({
       if (event.repeat) return;
       inTurn(() => {
         if (playbackStore.getState().isPlaying) return;
-        if (isOnStrings()) frets.type(event.key);
+        if (isOnStrings()) writeFirst(event, () => frets.type(event.key));
         // Whoever types them to a piano or drums finds there what its notes are written with.
         else chooseBottomPanelTab("fretboard");
       });
@@ -95,7 +102,9 @@ export function KeyboardController({
       // Whoever clears the rests of a bar loses no notes by holding the key too long.
       else if (isDeletingBeats(action) && restsOf.current !== null && restAt !== restsOf.current) return;
       frets.clear();
-      return run(resolved, onAppAction);
+      return action.kind === "nav"
+        ? writeFirst(event, () => run(resolved, onAppAction))
+        : run(resolved, onAppAction);
     });
   });
 
@@ -107,12 +116,14 @@ export function KeyboardController({
     const inTurn = createQueue();
     const listener = (event: KeyboardEvent) => answerKey(event, frets, inTurn);
     window.addEventListener("keydown", listener);
+    for (const type of PANEL_USES) window.addEventListener(type, bringPanelsUpToDate, true);
     const endHandingBack = handBackFocus();
     const unsubscribe = scoreStore.subscribe((state, previous) => {
       if (state.selection !== previous.selection) frets.clear();
     });
     return () => {
       window.removeEventListener("keydown", listener);
+      for (const type of PANEL_USES) window.removeEventListener(type, bringPanelsUpToDate, true);
       endHandingBack();
       unsubscribe();
       frets.clear();
@@ -121,6 +132,19 @@ export function KeyboardController({
 
   return null;
 }
+
+/** Who writes or moves in the music sees that before the panels follow, unless the key came from a control of one. */
+const writeFirst = ({ target }: KeyboardEvent, write: () => unknown): unknown =>
+  target instanceof Element && regionOf(target) !== undefined ? write() : typeInScore(write);
+
+/** With these begins whatever a pointer or a screen reader does with a panel. */
+const PANEL_USES = ["pointerdown", "mousedown", "click", "contextmenu", "focusin"] as const;
+
+/** Their controls must go on from the song as it is. Where the focus comes in, React may be at work itself. */
+const bringPanelsUpToDate = ({ type }: Event): void => {
+  if (type === "focusin") catchUpWithScore();
+  else flushSync(catchUpWithScore);
+};
 
 /** Opens the menu that a right click on the control with the focus opens; false where there is none. */
 function openOwnMenu(): boolean {

@@ -189,3 +189,4 @@ export {
   showAllTracksOnMultiTrack,
   toggleAutoLetRing,
 } from "./tracks.ts";
+export { catchUpWithScore, trailingScore, typeInScore } from "./trailing-score.ts";

@@ -2,6 +2,7 @@ import type { NoteModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { page } from "vitest/browser";
+import { Keyboard } from "../actions/index.ts";
 import { audioInputStore } from "../audio-input/index.ts";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
@@ -30,6 +31,35 @@ test.each<[string, string, string, Partial<NoteModel>]>([
   show(<InputPalette />);
   await button(name).click();
   expect({ [field]: firstNote()[field as keyof NoteModel] }).toEqual({ [field]: undefined, ...expected });
+});
+
+test("a click right after a key is about the beat to which that led", () => {
+  open("q@1:5 q@1:5 rq rq");
+  show(
+    <>
+      <Keyboard />
+      <InputPalette />
+    </>,
+  );
+  const press = (key: string) =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  const click = (name: string) => {
+    const tool = button(name).element() as HTMLElement;
+    tool.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    tool.click();
+  };
+  click("Accent");
+  press("ArrowRight");
+  click("Accent");
+  press("ArrowRight");
+  press("3");
+  click("Palm Mute");
+  expect(beats().map(({ notes: [note] }) => [note?.accent, note?.isPalmMute])).toEqual([
+    ["normal", undefined],
+    ["normal", undefined],
+    [undefined, true],
+    [undefined, undefined],
+  ]);
 });
 
 test("the menu of a technique marks the kind that all selected notes have", async () => {

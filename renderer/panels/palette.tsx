@@ -27,7 +27,7 @@ import {
   ToolButton,
   Tooltip,
 } from "../controls/index.ts";
-import { applyInputDuration, scoreStore } from "../editing/index.ts";
+import { applyInputDuration, scoreStore, trailingScore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, useT } from "../state/index.ts";
 import * as tools from "./tools.tsx";
 import { type KindTool, type PaletteState, readPaletteState, type ToggleTool } from "./tools.tsx";
@@ -36,8 +36,7 @@ import { describeDelta } from "./warnings.tsx";
 /** The note-entry toolbar under the main one. */
 export function InputPalette() {
   const { t } = useT();
-  const model = useStore(scoreStore, (state) => state.model);
-  const selection = useStore(scoreStore, (state) => state.selection);
+  const { model, selection } = useStore(trailingScore);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const state = useMemo(
     () => readPaletteState({ model, selection, isPlaying }),

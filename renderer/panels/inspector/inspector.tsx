@@ -16,10 +16,10 @@ import {
   focusedFermata,
   initialTempoOf,
   levelAt,
-  scoreStore,
   setChordDiagramDisplay,
   setInitialTempo,
   setSongInfo,
+  trailingScore,
 } from "../../editing/index.ts";
 import { type InspectorFocusRequest, uiSettingsStore, useT } from "../../state/index.ts";
 import { BarSection, useSignatureLabels } from "./bar.tsx";
@@ -35,7 +35,7 @@ type InspectorTab = (typeof TABS)[number];
 /** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
 export function Inspector() {
   const { t } = useT();
-  const { model, selection, documentInstance } = useStore(scoreStore);
+  const { model, selection, documentInstance } = useStore(trailingScore);
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
   const [tab, setTab] = useState<InspectorTab>("sel");
   const frame = useRef<HTMLElement>(null);
