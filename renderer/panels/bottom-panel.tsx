@@ -2,7 +2,7 @@ import { scanBarFill } from "@quavrelle/model";
 import { useStore } from "zustand";
 import { chooseBottomPanelTab, closeBottomPanel, useBottomPanelState } from "../actions/index.ts";
 import { IconClose, PanelTabs, ToolButton } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { trailingScore } from "../editing/index.ts";
 import { boardTabLabelKey, Fretboard } from "../score/index.ts";
 import { type BottomPanelTab, useT, windowStore } from "../state/index.ts";
 import { PedalboardPanel } from "./pedalboard/pedalboard.tsx";
@@ -12,11 +12,11 @@ import { Problems } from "./warnings.tsx";
 export function BottomPanel() {
   const { t } = useT();
   const { isOpen, tab } = useBottomPanelState();
-  const boardLabelKey = useStore(scoreStore, ({ model, selection }) =>
+  const boardLabelKey = useStore(trailingScore, ({ model, selection }) =>
     boardTabLabelKey(model.tracks[selection.focus.trackIndex]),
   );
-  const warningCount = useStore(scoreStore, (state) => state.importWarnings.length);
-  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
+  const warningCount = useStore(trailingScore, (state) => state.importWarnings.length);
+  const barFillCount = useStore(trailingScore, (state) => scanBarFill(state.model).length);
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   const sequencePort = useStore(windowStore, (state) => state.sequencePort);
   const problemCount = warningCount + barFillCount + unsupportedCount;

@@ -11,15 +11,15 @@ import { useStore } from "zustand";
 import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { trailingScore } from "../editing/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
 import { useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
 export function StatusBar() {
   const { t } = useT();
-  const warningCount = useStore(scoreStore, (state) => state.importWarnings.length);
-  const barFillCount = useStore(scoreStore, (state) => scanBarFill(state.model).length);
+  const warningCount = useStore(trailingScore, (state) => state.importWarnings.length);
+  const barFillCount = useStore(trailingScore, (state) => scanBarFill(state.model).length);
   const unsupportedCount = useStore(windowStore, (state) => state.unsupported.length);
   const counts = [
     { key: "panel.status.warnings", count: warningCount },
@@ -49,8 +49,8 @@ export function StatusBar() {
 /** Where the cursor stands. Screen readers are told beside the score. */
 function CursorPlace() {
   const translator = useT();
-  const focus = useStore(scoreStore, (state) => state.selection.focus);
-  const track = useStore(scoreStore, (state) => state.model.tracks[focus.trackIndex]);
+  const focus = useStore(trailingScore, (state) => state.selection.focus);
+  const track = useStore(trailingScore, (state) => state.model.tracks[focus.trackIndex]);
   const place = placeText(translator, track, focus);
   return (
     <span className="place num" title={place} aria-hidden="true">
@@ -77,7 +77,7 @@ function placeText({ t }: Translator, track: TrackModel | undefined, focus: Curs
 
 function SelectedRange() {
   const { t } = useT();
-  const selection = useStore(scoreStore, (state) => state.selection);
+  const selection = useStore(trailingScore, (state) => state.selection);
   if (isCollapsed(selection)) return null;
   const range = normalizeRange(selection);
   return (

@@ -25,7 +25,7 @@ import {
   Select,
   ToolButton,
 } from "../controls/index.ts";
-import { documentViewStore, scoreStore } from "../editing/index.ts";
+import { documentViewStore, trailingScore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, useT, windowStore } from "../state/index.ts";
 
 export const Toolbar = () => (
@@ -59,7 +59,7 @@ const ActionButton = (props: ActionButtonProps) => (
 
 function FileButtons() {
   const { t } = useT();
-  const isDirty = useStore(scoreStore, (state) => state.dirty);
+  const isDirty = useStore(trailingScore, (state) => state.dirty);
   return (
     <>
       <ActionButton action="file.new" label={t("app.toolbar.new")}>
@@ -87,8 +87,8 @@ function FileButtons() {
 
 function HistoryButtons() {
   const { t } = useT();
-  const undoable = useStore(scoreStore, (state) => state.undoStack.at(-1)?.label);
-  const redoable = useStore(scoreStore, (state) => state.redoStack.at(-1)?.label);
+  const undoable = useStore(trailingScore, (state) => state.undoStack.at(-1)?.label);
+  const redoable = useStore(trailingScore, (state) => state.redoStack.at(-1)?.label);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const hint = (label: MessageKey | undefined, plain: MessageKey, withLabel: MessageKey) =>
     label ? t(withLabel, { label: t(label) }) : t(plain);
@@ -179,8 +179,8 @@ export function PlayerControls() {
 
 function SongName() {
   const { t } = useT();
-  const title = useStore(scoreStore, (state) => state.model.title);
-  const isDirty = useStore(scoreStore, (state) => state.dirty);
+  const title = useStore(trailingScore, (state) => state.model.title);
+  const isDirty = useStore(trailingScore, (state) => state.dirty);
   return (
     <h1 className="song-name">
       <span>{title || t("song.untitled")}</span>

@@ -24,7 +24,14 @@ import {
   Tooltip,
   useDragReorder,
 } from "../controls/index.ts";
-import { documentViewStore, moveTrack, moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
+import {
+  documentViewStore,
+  moveTrack,
+  moveTrackTo,
+  scoreStore,
+  selectTrack,
+  trailingScore,
+} from "../editing/index.ts";
 import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
 import { AudioSections } from "./audio-sections.tsx";
 import { useWaitingMix } from "./mix.ts";
@@ -65,8 +72,8 @@ export function LeftPanel() {
 /** One row for each track. Rows can be dragged to another place. */
 function TrackList() {
   const waiting = useWaitingMix();
-  const tracks = useStore(scoreStore, (state) => state.model.tracks);
-  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const tracks = useStore(trailingScore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(trailingScore, (state) => state.selection.focus.trackIndex);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
   const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
@@ -131,7 +138,7 @@ interface TrackMenuProps extends OpenMenu {
 function TrackMenu({ x, y, trackIndex, onClose }: TrackMenuProps) {
   const { t } = useT();
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const score = useStore(scoreStore);
+  const score = useStore(trailingScore);
   const can = (id: MenuActionId) => isActionAvailable(id, { ...score, isPlaying });
   const move = (delta: -1 | 1) => () => scoreStore.apply(moveTrack(trackIndex, delta));
   const items: readonly (MenuItem | false)[] = [
@@ -206,7 +213,7 @@ interface TrackActionProps {
 function TrackAction({ id, label, Icon }: TrackActionProps) {
   const { t } = useT();
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const isAvailable = useStore(scoreStore, (score) => isActionAvailable(id, { ...score, isPlaying }));
+  const isAvailable = useStore(trailingScore, (score) => isActionAvailable(id, { ...score, isPlaying }));
   return (
     <ToolButton label={t(label)} className="is-mini" disabled={!isAvailable} onClick={() => runAction(id)}>
       <Icon size={14} />
@@ -217,7 +224,7 @@ function TrackAction({ id, label, Icon }: TrackActionProps) {
 /** The edits that undo would revert, newest first. */
 function HistoryPanel() {
   const { t } = useT();
-  const undoStack = useStore(scoreStore, (state) => state.undoStack);
+  const undoStack = useStore(trailingScore, (state) => state.undoStack);
   if (undoStack.length === 0) return <p className="no-history">{t("panel.history.empty")}</p>;
   return (
     <ul className="history">
@@ -234,8 +241,8 @@ function HistoryPanel() {
 /** What remains of the closed panel: one button for each track. */
 function CollapsedRail() {
   const translator = useT();
-  const tracks = useStore(scoreStore, (state) => state.model.tracks);
-  const activeTrackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
+  const tracks = useStore(trailingScore, (state) => state.model.tracks);
+  const activeTrackIndex = useStore(trailingScore, (state) => state.selection.focus.trackIndex);
   const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
   const open = translator.t("panel.left.open");
   return (

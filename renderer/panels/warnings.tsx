@@ -13,15 +13,15 @@ import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { jumpToAddress, jumpToBar } from "../actions/index.ts";
 import { IconWarning } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { trailingScore } from "../editing/index.ts";
 import { durationName, translateWarning, useT, windowStore } from "../state/index.ts";
 
 /** Everything that is wrong with the open document, in up to three lists. */
 export function Problems() {
   const { t } = useT();
-  const warnings = useStore(scoreStore, (state) => state.importWarnings);
+  const warnings = useStore(trailingScore, (state) => state.importWarnings);
   const unsupported = useStore(windowStore, (state) => state.unsupported);
-  const song = useStore(scoreStore, (state) => state.model);
+  const song = useStore(trailingScore, (state) => state.model);
   const barFill = scanBarFill(song);
   if (warnings.length + barFill.length + unsupported.length === 0) {
     return <p className="panel-note">{t("panel.warnings.empty")}</p>;
