@@ -93,7 +93,9 @@ export const connectPage = (
       if (pieces.length > 0) later(next);
       else postText(last);
     };
-    next();
+    // Whoever has just made something long has held up the page for long enough.
+    if (pieces.length > 1) later(next);
+    else next();
   };
 
   const fetchBytes = async ({ $bytes: name, length }: HeldBytes) => {
