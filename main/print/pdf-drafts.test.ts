@@ -8,14 +8,15 @@ const pdf = { bytes: new Uint8Array(), pageCount: 1 };
 
 /** PDFs that are done when the test says so. */
 const startDrafts = () => {
-  const making: { song: string; givenUp: AbortSignal; done: () => void; fail: () => void }[] = [];
+  const making: { song: string; givenUp: AbortSignal; done: () => void; fail: (error?: Error) => void }[] =
+    [];
   const page = createFakePage({});
   const openPage = vi.fn(async () => page);
   const drafts = new PdfDrafts(
     openPage,
     (_, { modelJson }, givenUp) =>
       new Promise<Pdf>((resolve, reject) => {
-        const fail = () => reject(new Error("no paper"));
+        const fail = (error = new Error("no paper")) => reject(error);
         making.push({ song: modelJson, givenUp, done: () => resolve(pdf), fail });
       }),
   );
@@ -41,7 +42,7 @@ test("another choice gives up the one that nobody waits for, and follows it on t
   drafts.begin(request("b"));
   const taken = drafts.take(request("c"));
   expect(making[0]!.givenUp.aborted).toBe(true);
-  making[0]!.fail();
+  making[0]!.fail(making[0]!.givenUp.reason);
   await begun(2);
   expect(making[1]!.song).toBe("c");
 

@@ -73,8 +73,8 @@ export class PdfDrafts {
     try {
       return await this.#make(await this.#page, request, givenUp);
     } catch (error) {
-      // The page may hang, or be gone. One that was only told to stop is as good as before.
-      if (!givenUp.aborted) this.#closePage();
+      // The page may hang, or be gone. One that has only stopped as it was told is as good as before.
+      if (error !== givenUp.reason) this.#closePage();
       throw error;
     }
   }

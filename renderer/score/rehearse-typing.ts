@@ -5,7 +5,7 @@ import { playbackStore } from "../state/index.ts";
 /**
  * Types frets into the open song with nobody looking, whenever the window has nothing else to do, and throws away what
  * comes of it: song, history and page stay as they are. The browser compiles what it runs, and on a slow computer the
- * user's first digit would else take half as long again. Gives what calls it off; the first edit does that, too, and playback.
+ * user's first digit would else take half as long again. Gives what calls it off; the first edit and playback do so, too.
  */
 export function rehearseTyping(view: TabView): () => void {
   const { model } = scoreStore.getState();
