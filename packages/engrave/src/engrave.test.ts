@@ -1,9 +1,10 @@
-import { type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
+import { type NoteModel, type SongModel, updateBar, updateBeat } from "@quavrelle/model";
 import { deepFreeze, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import { expectSameDocument } from "./testing.ts";
+import type { EngraveResult } from "./types/document.ts";
 
 const BARS = 64;
 const quarters = Array.from({ length: BARS }, () => "q q q q").join(" | ");
@@ -60,6 +61,21 @@ test.each<[string, SongModel, SongModel, Partial<EngraveOptions>, number, number
 test("a soft beat at the end of a bar changes the next one, where forte returns, and no others", () => {
   const { session } = engrave(duo, options);
   expect(engrave(soften(duo, 10), options, session).session.stats.measuredBars).toBe(2 * 2);
+});
+
+test("a first note between rests measures its own bar only, and leaves the drawings of silent staves", () => {
+  const rests = song("guitar: rw | rw | rw\nguitar: rw | rw | rw\nbass: q q q q | w | rw");
+  const written = updateBar(rests, { trackIndex: 0, barIndex: 0 }, () => song("q rq rh").tracks[0]!.bars[0]!);
+  const drawnOn = ({ document: { systems } }: EngraveResult, staff: number) =>
+    systems[0]!.segments.flatMap(({ y, primitives }) =>
+      y === systems[0]!.staves[staff]!.top ? [primitives] : [],
+    );
+  const before = engrave(rests, options);
+  const silent = drawnOn(before, 3);
+  const after = engrave(written, options, before.session);
+  expect(after.session.stats.measuredBars).toBe(2);
+  expect(silent).toHaveLength(3);
+  for (const [index, list] of drawnOn(after, 3).entries()) expect(list).toBe(silent[index]);
 });
 
 test("bars that an inserted one moves are not measured again", () => {

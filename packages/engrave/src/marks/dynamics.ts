@@ -144,12 +144,16 @@ function accompanies(voiceIndex: number, carried: CarriedDynamics | undefined, l
 const hasDynamics = ({ voices }: BarModel): boolean =>
   voices.some(({ beats }) => beats.some(({ dynamics, crescendo }) => dynamics || crescendo));
 
-/** What the voices of a staff bring along into each bar. Bars that begin alike share one record. */
+/**
+ * What the voices of a staff bring along into each bar. Bars that begin alike share one record. Into one where nothing is
+ * struck they bring nothing: it stays as it is when a note is written before it.
+ */
 export function dynamicsCarry(bars: readonly BarModel[]): readonly (CarriedDynamics | undefined)[] {
   let current: CarriedDynamics | undefined;
   return bars.map((bar) => {
-    const atStart = current;
-    for (const beat of struckBeats(bar)) current = advance(current, beat);
+    const struck = struckBeats(bar);
+    const atStart = struck.length > 0 ? current : undefined;
+    for (const beat of struck) current = advance(current, beat);
     return atStart;
   });
 }

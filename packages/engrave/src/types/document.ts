@@ -1,6 +1,7 @@
 import type { BarModel, BeatAddress, TrackModel } from "@quavrelle/model";
-import type { PaintableDocument, PrimitiveSegment, Rect } from "@quavrelle/paint";
-import type { AlignedSystem, StaffFit, StaffFrame } from "./aligned.ts";
+import type { PaintableDocument, Rect } from "@quavrelle/paint";
+import type { SystemDrawing } from "../emit-system.ts";
+import type { AlignedSystem, StaffFit } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
 import type { MeasuredBar, UnsupportedItem } from "./measured.ts";
 
@@ -172,14 +173,6 @@ export interface SystemCacheEntry {
   readonly spannerKey: string;
   readonly connectionKey: string;
   readonly aligned: AlignedSystem;
-  readonly emitted: EmittedSystem;
+  readonly emitted: SystemDrawing;
   readonly hit: HitSystem;
-}
-
-/** A drawn system. Pixels from the system's own top. */
-export interface EmittedSystem {
-  /** In painting order. A bar that was not drawn anew keeps its list. */
-  readonly segments: readonly PrimitiveSegment[];
-  /** By staff: what its bars were drawn with, now or last. */
-  readonly frames: readonly StaffFrame[];
 }
