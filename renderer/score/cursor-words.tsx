@@ -22,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
-import { focusedFermata, levelAt, scoreStore } from "../editing/index.ts";
+import { focusedFermata, levelAt, trailingScore } from "../editing/index.ts";
 import { durationName, noteName, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
@@ -35,7 +35,7 @@ export const CURSOR_WORDS_ID = "cursor-words";
  */
 export function CursorWords() {
   const translator = useT();
-  const score = useStore(scoreStore);
+  const score = useStore(trailingScore);
   const { model: song, selection } = score;
   const track = song.tracks[selection.focus.trackIndex];
   const beat = getBeat(song, selection.focus);

@@ -1,7 +1,7 @@
-import { type PaintTarget, themeKey, visibleSystemRange } from "@quavrelle/paint";
+import { type EngravedSystem, type PaintTarget, themeKey, visibleSystemRange } from "@quavrelle/paint";
 import type { TileCache } from "./tile-cache.ts";
-import { bitmapSize, type RasterContext, rasterizeTile } from "./tile-rasterizer.ts";
-import { systemTiles, TILE_HEIGHT, TILE_WIDTH, tileKey } from "./tiles.ts";
+import { bitmapSize, paintTile, type RasterContext, rasterizeTile } from "./tile-rasterizer.ts";
+import { systemTiles, TILE_HEIGHT, TILE_WIDTH, type Tile, tileKey } from "./tiles.ts";
 
 export interface TiledPaint extends RasterContext {
   /** The visible rectangle of the document, and how the document lands on the target. */
@@ -10,15 +10,37 @@ export interface TiledPaint extends RasterContext {
   readonly target: CanvasRenderingContext2D;
   readonly tileHeight?: number;
   readonly tileWidth?: number;
+  /** What the target has shown since it was last emptied. */
+  readonly shown?: ShownTiles;
+  /**
+   * Draws the missing tiles on the target itself: the quickest way to show an edit. The cache gets them when scrolling
+   * asks for them.
+   */
+  readonly isEdit?: boolean;
 }
+
+/** The name of each tile on a canvas, by its place. */
+export type ShownTiles = Map<string, string>;
 
 /** What one paint did. */
 export interface TilePaintReport {
   readonly systems: number;
   readonly tiles: number;
-  /** Tiles painted anew; the others came from the cache. */
+  /** Tiles painted anew; the others came from the cache or were on show. */
   readonly rasterized: number;
+  /** Tiles that are on the target now. */
   readonly blitted: number;
+}
+
+/** A tile in view, and where it lies on the target, in device pixels. */
+interface PlacedTile {
+  readonly system: EngravedSystem;
+  readonly tile: Tile;
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly bytes: number;
 }
 
 /**
@@ -26,50 +48,83 @@ export interface TilePaintReport {
  * Tiles begin and end on whole device pixels and are copied one to one: no seams, no blurred lines.
  */
 export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
-  const { document, theme, cache, target } = paint;
+  const { document, theme, cache, target, shown = new Map(), isEdit = false } = paint;
   const { clip, transform } = paint.view;
   const ratio = transform.scale;
-  const wholePixels = (length: number) => Math.ceil(length * ratio) / ratio;
-  const tileHeight = wholePixels(paint.tileHeight ?? TILE_HEIGHT);
-  const tileWidth = wholePixels(paint.tileWidth ?? TILE_WIDTH);
-
-  const range = visibleSystemRange(document.systems, clip.y, clip.y + clip.height);
-  const visible = document.systems.slice(range.begin, range.end).flatMap((system) =>
-    systemTiles(system, ratio, tileHeight, tileWidth, document.documentSize.width)
-      .filter((tile) => {
-        const top = system.y + tile.top;
-        return (
-          top < clip.y + clip.height &&
-          top + tile.height > clip.y &&
-          tile.left < clip.x + clip.width &&
-          tile.left + tile.width > clip.x
-        );
-      })
-      .map((tile) => ({ system, tile })),
-  );
-  cache.fitViewport(visible.reduce((sum, { tile }) => sum + bitmapSize(tile, ratio).bytes, 0));
+  const { begin, end } = visibleSystemRange(document.systems, clip.y, clip.y + clip.height);
+  const visible = document.systems.slice(begin, end).flatMap((system) => tilesInView(paint, system));
+  cache.fitViewport(visible.reduce((sum, { bytes }) => sum + bytes, 0));
 
   const key = themeKey(theme);
+  const isInPlace =
+    visible.length === shown.size && visible.every((tile) => shown.has(placeOf(tile))) && !overlap(visible);
   let rasterized = 0;
   target.save();
   try {
     target.resetTransform();
-    for (const { system, tile } of visible) {
+    if (!isInPlace) {
+      target.clearRect(0, 0, target.canvas.width, target.canvas.height);
+      shown.clear();
+    }
+    for (const placed of visible) {
+      const { system, tile, x, y, width, height } = placed;
       const name = tileKey(system, tile, ratio, key);
+      const place = placeOf(placed);
+      if (shown.get(place) === name) continue;
+      if (isInPlace) target.clearRect(x, y, width, height);
+      shown.set(place, name);
       let bitmap = cache.get(name);
+      if (!bitmap) rasterized += 1;
+      if (!bitmap && isEdit) {
+        paintTile(paint, target, system, tile, ratio, { x, y });
+        continue;
+      }
       if (!bitmap) {
         const painted = rasterizeTile(paint, system, tile, ratio);
         bitmap = painted.bitmap;
         cache.set(name, bitmap, painted.bytes);
-        rasterized += 1;
       }
-      // The system's own corner is rounded once, so that its tiles keep their places to each other.
-      const x = Math.round(transform.x * ratio) + Math.round(tile.left * ratio);
-      const y = Math.round((system.y + transform.y) * ratio) + Math.round(tile.top * ratio);
       target.drawImage(bitmap, x, y);
     }
+  } catch (error) {
+    shown.clear();
+    throw error;
   } finally {
     target.restore();
   }
-  return { systems: range.end - range.begin, tiles: visible.length, rasterized, blitted: visible.length };
+  return { systems: end - begin, tiles: visible.length, rasterized, blitted: visible.length };
 }
+
+function tilesInView(
+  { document, view: { clip, transform }, ...sizes }: TiledPaint,
+  system: EngravedSystem,
+): PlacedTile[] {
+  const ratio = transform.scale;
+  const wholePixels = (length: number) => Math.ceil(length * ratio) / ratio;
+  const tileHeight = wholePixels(sizes.tileHeight ?? TILE_HEIGHT);
+  const tileWidth = wholePixels(sizes.tileWidth ?? TILE_WIDTH);
+  return systemTiles(system, ratio, tileHeight, tileWidth, document.documentSize.width)
+    .filter(({ top, left, width, height }) => {
+      const y = system.y + top;
+      return (
+        y < clip.y + clip.height && y + height > clip.y && left < clip.x + clip.width && left + width > clip.x
+      );
+    })
+    .map((tile) => ({
+      system,
+      tile,
+      // The system's own corner is rounded once, so that its tiles keep their places to each other.
+      x: Math.round(transform.x * ratio) + Math.round(tile.left * ratio),
+      y: Math.round((system.y + transform.y) * ratio) + Math.round(tile.top * ratio),
+      ...bitmapSize(tile, ratio),
+    }));
+}
+
+const placeOf = ({ x, y, width, height }: PlacedTile): string => [x, y, width, height].join(" ");
+
+/** Whether a system's last row of pixels is the next one's first. */
+const overlap = (tiles: readonly PlacedTile[]): boolean =>
+  tiles.some(({ y, height }, index) => {
+    const next = tiles[index + 1]?.y ?? y;
+    return next > y && next < y + height;
+  });

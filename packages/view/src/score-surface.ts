@@ -1,3 +1,5 @@
+import type { Rect } from "@quavrelle/paint";
+
 const ROUNDING_ERROR = 1e-6;
 
 /**
@@ -23,51 +25,56 @@ export class ScoreSurface {
     pointerEvents: "none",
   });
   readonly #spacer = element("qv-tab-spacer", {});
+  #viewport: Rect | null = null;
 
   constructor(host: HTMLElement) {
     this.canvas = document.createElement("canvas");
     this.canvas.className = "qv-tab-canvas";
     Object.assign(this.canvas.style, { position: "sticky", top: "0", left: "0", display: "block" });
     this.container.append(this.canvas, this.#spacer, this.overlay);
+    // Before all others that listen.
+    this.container.addEventListener("scroll", this.measureAnew, { passive: true });
     host.append(this.container);
   }
 
-  get viewportWidth(): number {
-    return this.container.clientWidth;
+  /**
+   * What of the document is in view. The browser is asked only when that may have changed: in the middle of an edit its
+   * answer would cost another layout of the whole window. What others scroll is known from the next frame on.
+   */
+  get viewport(): Rect {
+    const { container } = this;
+    this.#viewport ??= {
+      x: container.scrollLeft,
+      y: container.scrollTop,
+      width: container.clientWidth,
+      height: container.clientHeight,
+    };
+    return this.#viewport;
   }
 
-  get viewportHeight(): number {
-    return this.container.clientHeight;
+  /** To be called when the container may have got another size. */
+  measureAnew = (): void => {
+    this.#viewport = null;
+  };
+
+  scrollTo(x: number, y: number): void {
+    const { viewport } = this;
+    if (Math.abs(viewport.x - x) < ROUNDING_ERROR && Math.abs(viewport.y - y) < ROUNDING_ERROR) return;
+    this.container.scrollLeft = x;
+    this.container.scrollTop = y;
+    this.measureAnew();
   }
 
-  get scrollTop(): number {
-    return this.container.scrollTop;
-  }
-
-  set scrollTop(value: number) {
-    this.container.scrollTop = value;
-  }
-
-  get scrollLeft(): number {
-    return this.container.scrollLeft;
-  }
-
-  set scrollLeft(value: number) {
-    this.container.scrollLeft = value;
-  }
-
-  setDocumentHeight(height: number): void {
-    const size = `${Math.max(0, height)}px`;
-    this.#spacer.style.height = size;
-    this.overlay.style.height = size;
-  }
-
-  /** Null for a document as wide as the viewport, which then doesn't scroll sideways. */
-  setDocumentWidth(width: number | null): void {
-    const size = width === null ? null : `${Math.max(0, width)}px`;
-    this.container.style.overflowX = size === null ? "hidden" : "auto";
-    this.#spacer.style.width = size ?? "";
-    this.overlay.style.width = size ?? "100%";
+  /** A width of null is that of the viewport, and nothing scrolls sideways. */
+  setDocumentSize(width: number | null, height: number): void {
+    const size = { width: width === null ? "" : pixels(width), height: pixels(height) };
+    Object.assign(this.#spacer.style, size);
+    Object.assign(this.overlay.style, { ...size, width: size.width || "100%" });
+    const overflowX = width === null ? "hidden" : "auto";
+    const { x, y, ...view } = this.viewport;
+    const isScrolledOut = (y > 0 && y + view.height > height) || (x > 0 && x + view.width > (width ?? 0));
+    if (isScrolledOut || this.container.style.overflowX !== overflowX) this.measureAnew();
+    this.container.style.overflowX = overflowX;
   }
 
   /**
@@ -76,8 +83,8 @@ export class ScoreSurface {
    */
   syncBackingStore(ratio: number): boolean {
     const { canvas } = this;
-    const width = wholePixels(this.viewportWidth, ratio);
-    const height = wholePixels(this.viewportHeight, ratio);
+    const width = wholePixels(this.viewport.width, ratio);
+    const height = wholePixels(this.viewport.height, ratio);
     canvas.style.width = `${width / ratio}px`;
     canvas.style.height = `${height / ratio}px`;
     canvas.style.marginBottom = `${-height / ratio}px`;
@@ -91,6 +98,8 @@ export class ScoreSurface {
     this.container.remove();
   }
 }
+
+const pixels = (length: number): string => `${Math.max(0, length)}px`;
 
 /** How many whole device pixels fit into a length. */
 const wholePixels = (length: number, ratio: number): number =>

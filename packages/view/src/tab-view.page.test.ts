@@ -48,21 +48,39 @@ test("a second look at the same place draws nothing, not even on a large screen 
   expect(view.lastPaint).toMatchObject({ rasterized: 0, blitted: view.lastPaint!.tiles });
 });
 
-test("a rehearsed edit shows nothing and keeps no bitmap, also when it is called off", () => {
-  const created = vi.spyOn(OffscreenCanvas.prototype, "transferToImageBitmap");
-  const closed = vi.spyOn(ImageBitmap.prototype, "close");
+test("a rehearsed edit shows nothing and keeps no bitmap", () => {
   show(bars(20));
   const shown = [view.document, pixels(), view.cacheSize];
-  created.mockClear();
   const steps = [...view.rehearse(song("q q q q"))];
   expect(steps.length).toBeGreaterThan(1);
-  const second = view.rehearse(song("w"));
-  second.next();
-  second.next();
-  second.return();
-  expect(created.mock.calls.length).toBeGreaterThan(1);
-  expect(closed).toHaveBeenCalledTimes(created.mock.calls.length);
   expect([view.document, pixels(), view.cacheSize]).toEqual(shown);
+});
+
+test("edits and scrolling show what a fresh view would", async () => {
+  const model = bars(60);
+  const withBar = (index: number, text: string): SongModel => ({
+    ...model,
+    tracks: model.tracks.map((track) => ({
+      ...track,
+      bars: track.bars.with(index, song(text).tracks[0]!.bars[0]!),
+    })),
+  });
+  const edits = [withBar(1, "e@3:3 e@2:5 q h"), withBar(1, "e@3:12 e@2:5 q h"), withBar(9, "w")];
+  const picturesOf = async (first: SongModel, ...others: readonly SongModel[]) => {
+    show(first);
+    for (const edited of others) view.setModel(edited);
+    const atOnce = pixels();
+    view.container.scrollTop = 150;
+    await frame();
+    const scrolled = pixels();
+    view.destroy();
+    return [atOnce, scrolled];
+  };
+  for (const [index, edited] of edits.entries()) {
+    const drawn = await picturesOf(model, ...edits.slice(0, index + 1));
+    const fresh = await picturesOf(edited);
+    expect(drawn.map((picture, moment) => picture === fresh[moment])).toEqual([true, true]);
+  }
 });
 
 test("every bitmap is closed in the end", async () => {

@@ -13,7 +13,7 @@ import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
-import { paintDocumentTiled, type TiledPaint, type TilePaintReport } from "./paint-tiles.ts";
+import { paintDocumentTiled, type ShownTiles, type TiledPaint, type TilePaintReport } from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
 import {
@@ -56,6 +56,7 @@ export class TabView {
   readonly #rasterizer = createTileRasterizer();
   readonly #newCache: () => TileCache<ImageBitmap>;
   readonly #cache: TileCache<ImageBitmap>;
+  readonly #shownTiles: ShownTiles = new Map();
   readonly #tileHeight: number;
   readonly #onEngraved: (() => void) | undefined;
   readonly #onNearby: ((area: Rect) => void) | undefined;
@@ -71,6 +72,7 @@ export class TabView {
   #engravedWidth: number | null = null;
   #startsAtTop = false;
   #paintedRatio = 0;
+  #paintedHeight = 0;
   #lastPaint: TilePaintReport | null = null;
   #nearby: Rect | null = null;
   #isDestroyed = false;
@@ -147,6 +149,7 @@ export class TabView {
    */
   setModel(song: SongModel, settings: TabViewSettings = {}, isOtherDocument = false): void {
     this.#song = song;
+    if (isOtherDocument) this.#surface.measureAnew();
     this.#startsAtTop ||= isOtherDocument;
     this.setOptions(settings);
   }
@@ -163,19 +166,15 @@ export class TabView {
    */
   *rehearse(song: SongModel): Generator<void, void> {
     // A hidden view has no width to lay a song out for.
-    if (!this.#engraved || this.#isDestroyed || this.#surface.viewportWidth <= 0) return;
+    if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return;
     const { document } = engrave(song, this.#engraveOptions, this.#engraved.session);
     const target = window.document.createElement("canvas").getContext("2d");
     if (!target) return;
     const cache = this.#newCache();
-    const { y: top, height, ...across } = this.#viewport;
-    try {
-      for (let y = top; y < top + height; y += this.#tileHeight) {
-        yield;
-        this.#paintTiles({ document, target, cache }, { ...across, y, height: this.#tileHeight });
-      }
-    } finally {
-      cache.clear();
+    const { y: top, height, ...across } = this.#surface.viewport;
+    for (let y = top; y < top + height; y += this.#tileHeight) {
+      yield;
+      this.#paintTiles({ document, target, cache, isEdit: true }, { ...across, y, height: this.#tileHeight });
     }
   }
 
@@ -198,7 +197,7 @@ export class TabView {
 
   #inDocument(clientX: number, clientY: number): [x: number, y: number] {
     const { left, top } = this.container.getBoundingClientRect();
-    return [clientX - left + this.#surface.scrollLeft, clientY - top + this.#surface.scrollTop];
+    return [clientX - left + this.container.scrollLeft, clientY - top + this.container.scrollTop];
   }
 
   /** Where a beat is drawn in the document; null when it is not. */
@@ -217,19 +216,17 @@ export class TabView {
   scrollToAddress(address: EngravedAddress): void {
     const rect = this.#columnOf(address);
     if (!rect || !this.document) return;
-    const { viewportWidth, viewportHeight, scrollTop, scrollLeft } = this.#surface;
+    const { x, y, width, height } = this.#surface.viewport;
     const column = { start: rect.x, end: rect.x + rect.width };
-    this.#surface.scrollTop = scrolledTo(
-      { start: rect.y, end: rect.y + rect.height },
-      [
-        systemSpanAt(this.document, middleOf(rect)),
-        trackSpanAt(this.document, middleOf(rect), address.trackIndex),
-      ],
-      scrollTop,
-      viewportHeight,
-    );
     const frame = address.barIndex === 0 ? { ...column, start: 0 } : column;
-    this.#surface.scrollLeft = scrolledTo(column, [frame], scrollLeft, viewportWidth);
+    const staves = [
+      systemSpanAt(this.document, middleOf(rect)),
+      trackSpanAt(this.document, middleOf(rect), address.trackIndex),
+    ];
+    this.#surface.scrollTo(
+      scrolledTo(column, [frame], x, width),
+      scrolledTo({ start: rect.y, end: rect.y + rect.height }, staves, y, height),
+    );
   }
 
   /** Frees everything. The view does nothing from then on. */
@@ -250,16 +247,17 @@ export class TabView {
   }
 
   get #scroll(): ScrollPosition {
-    return { top: this.#surface.scrollTop, left: this.#surface.scrollLeft };
+    const { x: left, y: top } = this.#surface.viewport;
+    return { top, left };
   }
 
   get #engraveOptions(): EngraveOptions {
-    return defaultEngraveOptions({ ...this.#settings, width: this.#surface.viewportWidth });
+    return defaultEngraveOptions({ ...this.#settings, width: this.#surface.viewport.width });
   }
 
   #engrave(): void {
     if (!this.#song || this.#isDestroyed) return;
-    const width = this.#surface.viewportWidth;
+    const { width } = this.#surface.viewport;
     this.#engravedWidth = width > 0 ? width : null;
     if (width <= 0) {
       // A hidden view has no width to lay the song out for. Observed anew, it tells as soon as it has one.
@@ -279,41 +277,49 @@ export class TabView {
 
     const { document } = this.#engraved;
     const isHorizontal = this.#settings.layoutMode === "horizontal";
-    this.#surface.setDocumentHeight(document.documentSize.height);
-    this.#surface.setDocumentWidth(isHorizontal ? document.documentSize.width : null);
+    const { documentSize } = document;
+    this.#surface.setDocumentSize(isHorizontal ? documentSize.width : null, documentSize.height);
     const scroll = this.#startsAtTop ? { top: 0, left: 0 } : anchor && scrollPositionFor(document, anchor);
+    if (scroll) this.#surface.scrollTo(scroll.left, scroll.top);
+    this.#paint(!this.#startsAtTop);
     this.#startsAtTop = false;
-    if (scroll) {
-      this.#surface.scrollTop = scroll.top;
-      this.#surface.scrollLeft = scroll.left;
-    }
-    this.#repaint();
     this.#onEngraved?.();
   }
 
-  #repaint = (): void => {
+  #repaint = (): void => this.#paint();
+
+  #paint(isEdit = false): void {
     if (this.#isDestroyed) return;
     const ratio = devicePixelRatio;
     if (ratio !== this.#paintedRatio) this.#cache.clear();
     this.#paintedRatio = ratio;
-    this.#surface.syncBackingStore(ratio);
+    if (this.#surface.syncBackingStore(ratio)) this.#shownTiles.clear();
+    this.#paintedHeight = this.#surface.viewport.height;
     const target = this.canvas.getContext("2d");
     if (!target) return;
-    target.resetTransform();
-    target.clearRect(0, 0, this.canvas.width, this.canvas.height);
-    if (!this.document) return;
-    this.#tellNearby(this.#viewport);
+    if (!this.document) {
+      target.clearRect(0, 0, this.canvas.width, this.canvas.height);
+      this.#shownTiles.clear();
+      return;
+    }
+    this.#tellNearby(this.#surface.viewport);
     try {
-      this.#lastPaint = this.#paintTiles({ document: this.document, cache: this.#cache, target });
+      this.#lastPaint = this.#paintTiles({
+        document: this.document,
+        cache: this.#cache,
+        target,
+        shown: this.#shownTiles,
+        isEdit,
+      });
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       this.#fail(error);
     }
-  };
+  }
 
   #paintTiles(
-    what: Pick<TiledPaint, "document" | "cache" | "target">,
-    clip = this.#viewport,
+    what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isEdit">,
+    clip = this.#surface.viewport,
   ): TilePaintReport {
     return paintDocumentTiled({
       ...what,
@@ -323,11 +329,6 @@ export class TabView {
       createPath: createPath2D,
       tileHeight: this.#tileHeight,
     });
-  }
-
-  get #viewport(): Rect {
-    const { scrollLeft: x, scrollTop: y, viewportWidth: width, viewportHeight: height } = this.#surface;
-    return { x, y, width, height };
   }
 
   /** What lies up to a viewport away, in steps of one: so it is told once in so much scrolling. */
@@ -349,10 +350,11 @@ export class TabView {
   }
 
   #resized = (): void => {
+    this.#surface.measureAnew();
     // Nothing can be shown now, and the observer calls again when that changes.
-    if (this.#surface.viewportWidth <= 0) return;
+    if (this.#surface.viewport.width <= 0) return;
     this.#keepingInView(() => {
-      if (this.#surface.viewportWidth === this.#engravedWidth) this.#repaint();
+      if (this.#surface.viewport.width === this.#engravedWidth) this.#repaint();
       else this.#engrave();
     });
   };
@@ -361,9 +363,9 @@ export class TabView {
   #keepingInView(layOut: () => void): void {
     const kept = this.keptInView;
     const rect = kept && this.#columnOf(kept);
-    // After a change of size, the canvas still has the one that the view had.
-    const height = rect ? middleOf(rect) - this.#surface.scrollTop : -1;
-    const wasInView = height >= 0 && height < this.canvas.clientHeight;
+    const height = rect ? middleOf(rect) - this.#surface.viewport.y : -1;
+    // After a change of size, what counts is the one that the view had.
+    const wasInView = height >= 0 && height < this.#paintedHeight;
     layOut();
     if (kept && wasInView) this.scrollToAddress(kept);
   }

@@ -44,7 +44,13 @@ export function createTileRasterizer(): TileRasterizer {
   };
 }
 
-export const createPath2D = (data: string): Path2D => new Path2D(data);
+/** Reads each outline once. */
+export const createPath2D = (data: string): Path2D => {
+  const path = paths.get(data) ?? new Path2D(data);
+  paths.set(data, path);
+  return path;
+};
+const paths = new Map<string, Path2D>();
 
 /** What tiles are painted from and with. */
 export interface RasterContext {
@@ -61,26 +67,35 @@ export function bitmapSize(tile: Tile, ratio: number): { width: number; height: 
   return { width, height, bytes: width * height * 4 };
 }
 
-/** Paints one tile at device resolution, its top left corner on the bitmap's. */
+/** Paints one tile at device resolution on a bitmap of its size. */
 export function rasterizeTile(
-  { document, rasterizer, createPath, theme }: RasterContext,
+  paint: RasterContext,
   system: EngravedSystem,
   tile: Tile,
   ratio: number,
 ): { bitmap: ImageBitmap; bytes: number } {
   const { width, height, bytes } = bitmapSize(tile, ratio);
-  const surface = rasterizer.createSurface(width, height);
-  const painter = new CanvasPainter({
-    context: surface.context,
-    createPath,
-    theme,
-    palette: document.palette,
-  });
+  const surface = paint.rasterizer.createSurface(width, height);
+  paintTile(paint, surface.context, system, tile, ratio, { x: 0, y: 0 });
+  return { bitmap: surface.transfer(), bytes };
+}
+
+/** Paints one tile with its top left corner on a device pixel, and nothing beside it. */
+export function paintTile(
+  { document, createPath, theme }: RasterContext,
+  context: CanvasContext,
+  system: EngravedSystem,
+  tile: Tile,
+  ratio: number,
+  corner: { readonly x: number; readonly y: number },
+): void {
+  const { width, height } = bitmapSize(tile, ratio);
+  const painter = new CanvasPainter({ context, createPath, theme, palette: document.palette });
   const top = tileOrigin(system, tile);
   const place = onWholePixels(system, ratio);
   painter.begin(
     { x: tile.left, y: top, width: width / ratio, height: height / ratio },
-    { x: -tile.left, y: -top, scale: ratio },
+    { x: corner.x / ratio - tile.left, y: corner.y / ratio - top, scale: ratio },
   );
   try {
     visitPrimitives(
@@ -91,5 +106,4 @@ export function rasterizeTile(
   } finally {
     painter.end();
   }
-  return { bitmap: surface.transfer(), bytes };
 }
