@@ -201,29 +201,35 @@ export function TabsRenderer(props: TabsRendererProps) {
 /**
  * Keeps a view of the song in the host element. Gives the view once it stands, what of it lies near the viewport, and the
  * song that it shows with its engraved document, which is a new one after every engraving. All of it happens before the
- * browser paints.
+ * browser paints, and an edit is engraved as the marks on it are rendered.
  */
 function useTabView(
   host: RefObject<HTMLElement | null>,
   props: TabsRendererProps,
 ): EngravedSong & { readonly view: TabView | null; readonly nearby: Rect } {
   const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
+  const settings = tabsEngraveSettings(song, { visibleTracks, displayScale, layoutMode });
   const [view, setView] = useState<TabView | null>(null);
-  const [engraved, setEngraved] = useState<EngravedSong>({ song, document: null, isFailed: false });
+  const [shownLast, setShownLast] = useState<EngravedSong>({ song, document: null, isFailed: false });
   const [nearby, setNearby] = useState<Rect>({ x: 0, y: 0, width: 0, height: 0 });
   const shown = useRef<ShownSong | null>(null);
+  const document = view?.layOut(song, settings) ?? null;
+  const engraved = document ? { song, document, isFailed: false } : shownLast;
 
   const focus = useEffectEvent(() => props.selection.focus);
+  const follow = useEffectEvent((created: TabView) => {
+    const { isFailed } = created;
+    // What was rendered with it is up to date, unless the view has another size now or can't draw the song.
+    if (isFailed || created.document !== document)
+      setShownLast({ song: shown.current!.song, document: created.document, isFailed });
+    tellUnsupported(created.unsupported);
+  });
 
   useLayoutEffect(() => {
     if (!host.current) return;
     const created: TabView = new TabView({
       host: host.current,
-      onEngraved: () => {
-        const { document, isFailed } = created;
-        setEngraved({ song: shown.current!.song, document, isFailed });
-        tellUnsupported(created.unsupported);
-      },
+      onEngraved: () => follow(created),
       onNearby: setNearby,
       keepInView: () => focus(),
     });
@@ -236,24 +242,23 @@ function useTabView(
 
   useLayoutEffect(() => {
     if (!view) return;
-    const settings = tabsEngraveSettings(song, { visibleTracks, displayScale, layoutMode });
     const last = shown.current?.view === view ? shown.current : null;
     const isSameDocument = last?.documentInstance === documentInstance;
     if (isSameDocument && last.song === song && sameTabsEngraveSettings(last.settings, settings)) return;
     shown.current = { view, song, documentInstance, settings };
 
     view.setModel(song, settings, !isSameDocument);
-  }, [view, song, documentInstance, visibleTracks, displayScale, layoutMode]);
+  });
 
   // A line in the log takes a millisecond: whoever types fast needn't wait for one at every key.
   useEffect(() => {
-    if (!view || !engraved.document) return;
+    if (!view || !document) return;
     const pending = requestIdleCallback(() => {
       logUnsupported(view.unsupported);
       console.info("[tabs] renderFinished: score render complete");
     });
     return () => cancelIdleCallback(pending);
-  }, [view, engraved]);
+  }, [view, document]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
   useEffect(() => (view ? rehearseTyping(view) : undefined), [view, documentInstance]);

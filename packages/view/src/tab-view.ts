@@ -67,6 +67,7 @@ export class TabView {
   #theme: PaintTheme;
   #song: SongModel | null = null;
   #engraved: EngraveResult | null = null;
+  #laidOut: LaidOut | null = null;
   #isFailed = false;
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
@@ -144,6 +145,15 @@ export class TabView {
   }
 
   /**
+   * The document that `setModel` will show for the same song and settings: whoever needs it before has it engraved once.
+   * Null where the view has no width to lay it out for, and for a song that can't be drawn.
+   */
+  layOut(song: SongModel, settings: TabViewSettings = {}): EngravedDocument | null {
+    const options = this.#optionsWith(settings);
+    return options.width > 0 ? (this.#layOut(song, options)?.document ?? null) : null;
+  }
+
+  /**
    * Shows a song, with new settings in the same engraving if they are given. The reading position holds, but
    * another document starts at its top.
    */
@@ -167,7 +177,7 @@ export class TabView {
   *rehearse(song: SongModel): Generator<void, void> {
     // A hidden view has no width to lay a song out for.
     if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return;
-    const { document } = engrave(song, this.#engraveOptions, this.#engraved.session);
+    const { document } = engrave(song, this.#optionsWith(), this.#engraved.session);
     const target = window.document.createElement("canvas").getContext("2d");
     if (!target) return;
     const cache = this.#newCache();
@@ -251,8 +261,22 @@ export class TabView {
     return { top, left };
   }
 
-  get #engraveOptions(): EngraveOptions {
-    return defaultEngraveOptions({ ...this.#settings, width: this.#surface.viewport.width });
+  #optionsWith(settings: TabViewSettings = {}): EngraveOptions {
+    const { width } = this.#surface.viewport;
+    return defaultEngraveOptions({ ...this.#settings, ...settings, width });
+  }
+
+  #layOut(song: SongModel, options: EngraveOptions): EngraveResult | null {
+    const last = this.#laidOut;
+    if (last?.song === song && isSameValue(last.options, options)) return last.result;
+    let result: EngraveResult | null = null;
+    try {
+      result = engrave(song, options, this.#engraved?.session);
+    } catch (error) {
+      logFailure(error);
+    }
+    this.#laidOut = { song, options, result };
+    return result;
   }
 
   #engrave(): void {
@@ -267,15 +291,15 @@ export class TabView {
     }
 
     const anchor = this.document && !this.#startsAtTop ? takeScrollAnchor(this.document, this.#scroll) : null;
-    try {
-      this.#engraved = engrave(this.#song, this.#engraveOptions, this.#engraved?.session);
-      this.#isFailed = false;
-    } catch (error) {
-      this.#fail(error);
+    const result = this.#layOut(this.#song, this.#optionsWith());
+    if (!result) {
+      this.#fail();
       return;
     }
+    this.#engraved = result;
+    this.#isFailed = false;
 
-    const { document } = this.#engraved;
+    const { document } = result;
     const isHorizontal = this.#settings.layoutMode === "horizontal";
     const { documentSize } = document;
     this.#surface.setDocumentSize(isHorizontal ? documentSize.width : null, documentSize.height);
@@ -313,7 +337,8 @@ export class TabView {
       });
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
-      this.#fail(error);
+      logFailure(error);
+      this.#fail();
     }
   }
 
@@ -341,8 +366,8 @@ export class TabView {
   }
 
   /** Leaves an empty page until the song has changed. */
-  #fail(error: unknown): void {
-    console.error("[tabs] the song could not be drawn:", error);
+  #fail(): void {
+    if (this.#laidOut) this.#laidOut = { ...this.#laidOut, result: null };
     this.#engraved = null;
     this.#isFailed = true;
     this.#repaint();
@@ -370,6 +395,15 @@ export class TabView {
     if (kept && wasInView) this.scrollToAddress(kept);
   }
 }
+
+/** The last song that was laid out. Without a result it can't be drawn. */
+interface LaidOut {
+  readonly song: SongModel;
+  readonly options: EngraveOptions;
+  readonly result: EngraveResult | null;
+}
+
+const logFailure = (error: unknown): void => console.error("[tabs] the song could not be drawn:", error);
 
 interface Span {
   readonly start: number;
