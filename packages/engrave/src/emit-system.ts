@@ -282,7 +282,7 @@ function emit(bar: AlignedBar, frame: StaffFrame, following: Following): readonl
   };
   const right = bar.width + (following === "nothing" ? 0 : OVERLAP * pxPerSpace);
   return [
-    ...emitStaffLines(staff, right, gaps, metrics, pxPerSpace),
+    ...emitStaffLines(staff, right, gaps, pxPerSpace),
     ...emitLeftBarLine(bar, span, metrics, pxPerSpace),
     ...emitRightBarLine(bar, following, span, metrics, pxPerSpace),
     ...notes,

@@ -1,9 +1,10 @@
-import { type SongModel, trackColorOf } from "@quavrelle/model";
+import { remember, type SongModel, trackColorOf } from "@quavrelle/model";
 import { type EngravedSystem, inPlace, type Primitive } from "@quavrelle/paint";
 import { emitScoreHeader } from "./header.ts";
 import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
 import { laySystems } from "./lay-systems.ts";
 import { measureSong } from "./measure-song.ts";
+import type { EngraveMetrics } from "./metrics.ts";
 import type { BarRange, EngraveOptions } from "./options.ts";
 import { emitPages } from "./pages.ts";
 import { type DocumentPlan, layoutKeyOf, normalize, planDocument } from "./plan-document.ts";
@@ -28,19 +29,13 @@ export function engrave(
 ): EngraveResult {
   const { metrics } = options;
   const range = resolveBarRange(options, song.masterBars.length);
-  const metricsKey = JSON.stringify(metrics);
+  const metricsKey = metricsKeyOf(metrics);
   const measured = previousSession?.metricsKey === metricsKey ? previousSession : undefined;
   const store: MeasurementStore = measured?.store ?? new WeakMap();
 
   const score = normalize(song, options);
-  const { lanes, measuredBars, reusedBars } = measureSong(
-    song,
-    options,
-    score.staves,
-    measured?.lanes ?? [],
-    store,
-  );
-  const plan = planDocument(song, options, score, lanes, range);
+  const bars = measureSong(song, options, score.staves, measured?.lanes ?? [], store);
+  const plan = planDocument(song, options, score, bars, measured?.stacks ?? [], range);
   const { input, plans, header } = plan;
   const extendBarLines = song.extendBarLines === true;
   const layoutKey = layoutKeyOf(metricsKey, plan.options, input, extendBarLines, range);
@@ -51,6 +46,7 @@ export function engrave(
     extendBarLines,
     placements: plan.pages?.placements,
     previous: previousSession?.layoutKey === layoutKey ? previousSession : undefined,
+    changedBars: bars.changedBars,
   });
 
   const entries = [...systems.values()];
@@ -58,24 +54,28 @@ export function engrave(
     document: documentOf(song, plan, entries),
     session: {
       stats: {
-        measuredBars,
-        reusedBars,
+        measuredBars: bars.measuredBars,
+        reusedBars: bars.reusedBars,
         alignedSystems: plans.length - reusedSystems,
         reusedSystems,
       },
       metricsKey,
       store,
-      lanes,
+      lanes: bars.lanes,
+      stacks: input.stacks,
       layoutKey,
       systems,
     },
     unsupported: mergeUnsupported([
       score.unsupported,
-      ...unsupportedOfBars(lanes, range),
+      ...unsupportedOfBars(bars.lanes, range),
       unsupportedOfLayout(entries, input.visibleTracks[0] ?? 0),
     ]),
   };
 }
+
+/** The same metrics have the same key, whoever made them. */
+const metricsKeyOf = remember((metrics: EngraveMetrics) => JSON.stringify(metrics));
 
 /** The laid systems with the header above them, on pages where the score is printed. */
 function documentOf(
@@ -107,12 +107,11 @@ function documentOf(
     : [];
 
   const size = documentSizeOf(entries, input);
-  const lineThickness = metrics.staffLineThickness * pxPerSpace;
   return {
     documentSize:
       pages && printed.length > 0 ? { ...size, height: printed.length * pages.setup.pageHeight } : size,
     systems: entries.map((entry, index) =>
-      engravedSystem(entry, index === 0 ? placedHeader : undefined, lineThickness),
+      index === 0 && placedHeader ? engravedSystem(entry, placedHeader) : systemWithoutHeader(entry),
     ),
     pages: printed,
     addressIndex: buildAddressIndex(
@@ -121,7 +120,7 @@ function documentOf(
       song.masterBars.length,
       pxPerSpace,
     ),
-    hitIndex: { systems: entries.map(({ hit, aligned }) => translateHitSystem(hit, aligned.y)) },
+    hitIndex: { systems: entries.map(placedHitSystem) },
     palette: input.visibleTracks.flatMap((index) => trackColorOf(song.tracks[index]!) ?? []),
     version: 1,
   };
@@ -151,11 +150,7 @@ interface PlacedHeader {
 }
 
 /** A system as the document has it. The first one owns the header. What it is drawn with is found when asked for. */
-function engravedSystem(
-  { aligned, emitted }: SystemCacheEntry,
-  header: PlacedHeader | undefined,
-  lineThickness: number,
-): EngravedSystem {
+function engravedSystem({ aligned, emitted }: SystemCacheEntry, header?: PlacedHeader): EngravedSystem {
   const y = header?.y ?? aligned.y;
   return {
     y,
@@ -163,12 +158,21 @@ function engravedSystem(
     originY: aligned.y,
     firstBar: aligned.firstBar,
     lastBar: aligned.lastBar,
-    staves: aligned.staves.map(({ top, lineGap, lineCount }) => ({ top, lineGap, lineCount, lineThickness })),
+    staves: aligned.staves.map(({ top, lineGap, lineCount, lineThickness }) => ({
+      top,
+      lineGap,
+      lineCount,
+      lineThickness,
+    })),
     get segments() {
       return header ? [inPlace(header.primitives), ...emitted.segments] : emitted.segments;
     },
   };
 }
+
+/* A system that an edit leaves where it is keeps its records. */
+const systemWithoutHeader = remember((entry: SystemCacheEntry) => engravedSystem(entry));
+const placedHitSystem = remember(({ hit, aligned }: SystemCacheEntry) => translateHitSystem(hit, aligned.y));
 
 /** As wide as its widest system in one endless line, else as the view; a page margin lies around the music. */
 function documentSizeOf(

@@ -6,31 +6,25 @@ import type { SystemPlacement } from "./pages.ts";
 import { alignSystem } from "./system/align.ts";
 import { USUAL_FIT } from "./system/staves.ts";
 import type { LayoutInput, SystemPlan } from "./types/aligned.ts";
-import type { EngraveSession, StaffLane, SystemCacheEntry } from "./types/document.ts";
+import type { EngraveSession, SystemCacheEntry } from "./types/document.ts";
 
 /** Aligns and draws the systems below one another, and takes over those whose bars and edges stay as they are. */
 export function laySystems(request: SystemsRequest): LaidSystems {
   const { input, plans, headerHeight, extendBarLines, placements, previous } = request;
-  const { measurements, metrics, pxPerSpace } = input;
+  const { metrics, pxPerSpace } = input;
   let nextTop = metrics.pageMargin + headerHeight;
 
-  const systems = new Map<string, SystemCacheEntry>();
+  const systems = new Map<number, SystemCacheEntry>();
   let reusedSystems = 0;
   for (const [index, plan] of plans.entries()) {
-    const { firstBar, lastBar } = plan;
     const { top, squeeze, spread } = placements?.[index] ?? { top: nextTop, ...USUAL_FIT };
-    const key = `${firstBar}:${lastBar}`;
-    const spannerKey = systemSpannerKey(measurements, firstBar, lastBar);
-    const connectionKey = systemConnectionKey(measurements, firstBar, lastBar);
-    const known = previous?.systems.get(key);
+    const known = previous?.systems.get(plan.firstBar);
     let entry: SystemCacheEntry;
     if (
-      previous &&
-      known?.spannerKey === spannerKey &&
-      known.connectionKey === connectionKey &&
+      known?.aligned.lastBar === plan.lastBar &&
       known.fit.squeeze === squeeze &&
       known.fit.spread === spread &&
-      hasSameBars(previous.lanes, input, plan)
+      isUnchanged(request, plan)
     ) {
       entry = known;
       reusedSystems += 1;
@@ -38,10 +32,9 @@ export function laySystems(request: SystemsRequest): LaidSystems {
       const fit = { squeeze, spread };
       const { system: aligned, heightSp } = alignSystem(input, plan, top, index, fit);
       const emitted = new SystemDrawing(aligned, metrics, pxPerSpace, extendBarLines, known?.emitted);
-      const hit = hitSystem(aligned);
-      entry = { top, fit, heightSp, spannerKey, connectionKey, aligned, emitted, hit };
+      entry = { top, fit, heightSp, aligned, emitted, hit: hitSystem(aligned) };
     }
-    systems.set(key, shiftSystem(entry, top, pxPerSpace));
+    systems.set(plan.firstBar, shiftSystem(entry, top, pxPerSpace));
     nextTop = top + entry.heightSp + metrics.systemGap;
   }
   return { systems, reusedSystems };
@@ -55,30 +48,27 @@ interface SystemsRequest {
   readonly extendBarLines: boolean;
   /** Where each system goes on printed pages. Absent: one endless page. */
   readonly placements: readonly SystemPlacement[] | undefined;
-  /** The last engraving, if it had the same layout. */
+  /** The last engraving, if it had the same layout, and the bars that were measured otherwise since. */
   readonly previous: Pick<EngraveSession, "lanes" | "systems"> | undefined;
+  readonly changedBars: ReadonlySet<number>;
 }
 
 interface LaidSystems {
-  /** From top to bottom, by first and last bar. */
-  readonly systems: Systems;
+  /** From top to bottom, by first bar. */
+  readonly systems: EngraveSession["systems"];
   readonly reusedSystems: number;
 }
 
-type Systems = ReadonlyMap<string, SystemCacheEntry>;
-
-/** Whether all bars of a system are as they were. Most staves stay the same as a whole. */
-const hasSameBars = (
-  lanes: readonly StaffLane[],
-  { measurements }: LayoutInput,
-  { firstBar, lastBar }: SystemPlan,
-): boolean =>
-  measurements.every((staff, index) => {
-    const known = lanes[index]!.measurements;
-    if (staff === known) return true;
-    for (let bar = firstBar; bar <= lastBar; bar += 1) if (staff[bar] !== known[bar]) return false;
-    return true;
-  });
+/** Whether the bars of a system are as they were, and so is what crosses its edges. */
+function isUnchanged({ input, previous, changedBars }: SystemsRequest, plan: SystemPlan): boolean {
+  const { firstBar, lastBar } = plan;
+  for (let bar = firstBar; bar <= lastBar; bar += 1) if (changedBars.has(bar)) return false;
+  if (!changedBars.has(firstBar - 1) && !changedBars.has(lastBar + 1)) return true;
+  const before = previous!.lanes.map(({ measurements }) => measurements);
+  return [systemSpannerKey, systemConnectionKey].every(
+    (keyOf) => keyOf(before, firstBar, lastBar) === keyOf(input.measurements, firstBar, lastBar),
+  );
+}
 
 /** A system moved down the document. Its drawing counts from its own top and stays. */
 function shiftSystem(entry: SystemCacheEntry, top: number, pxPerSpace: number): SystemCacheEntry {

@@ -18,7 +18,7 @@ import { measureBarConnections } from "./links/measure-connections.ts";
 import { barNumberLeadWidth, measureBarNumber } from "./marks/bar-number.ts";
 import { measureBarEffects } from "./marks/beat-symbols.ts";
 import { measureMarks } from "./marks/marks.ts";
-import { underSimile } from "./marks/simile.ts";
+import { canStartSystem, underSimile } from "./marks/simile.ts";
 import { measureBarSpanners } from "./marks/spanners.ts";
 import { widenForTexts } from "./marks/text-room.ts";
 import type { EngraveMetrics } from "./metrics.ts";
@@ -154,6 +154,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     weight: stretchWeight(restColumns ?? columns, metrics),
     emptyBarRest,
     displayScale: bar.displayScale ?? masterBar.displayScale,
+    canStartSystem: canStartSystem(own.simileMark),
     unsupported: collectBarUnsupported(bar, context),
   };
 }

@@ -71,13 +71,27 @@ export function measureSong(
       measurements,
     };
   });
-  return { lanes, measuredBars, reusedBars };
+  return { lanes, changedBars: changedBarsOf(lanes, previousLanes), measuredBars, reusedBars };
 }
 
-interface MeasuredSong {
+export interface MeasuredSong {
   readonly lanes: readonly StaffLane[];
+  /** The bars that are not, on every staff, what they were in the previous engraving. */
+  readonly changedBars: ReadonlySet<number>;
   readonly measuredBars: number;
   readonly reusedBars: number;
+}
+
+function changedBarsOf(lanes: readonly StaffLane[], previous: readonly StaffLane[]): ReadonlySet<number> {
+  const changed = new Set<number>();
+  const known = lanes.length === previous.length ? previous : [];
+  for (const [staff, { measurements }] of lanes.entries()) {
+    const before = known[staff]?.measurements ?? [];
+    if (measurements === before) continue;
+    const barCount = Math.max(measurements.length, before.length);
+    for (let bar = 0; bar < barCount; bar += 1) if (measurements[bar] !== before[bar]) changed.add(bar);
+  }
+  return changed;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { isStringsTrack, type SongModel, type TrackModel } from "@quavrelle/model";
 import { type HeaderLayout, measureScoreHeader } from "./header.ts";
 import { documentStaffSpans } from "./marks/bands.ts";
-import { canStartSystem } from "./marks/simile.ts";
+import type { MeasuredSong } from "./measure-song.ts";
 import { type BarRange, type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import {
   type PrintSetup,
@@ -29,9 +29,8 @@ import {
 } from "./system/multi-rest.ts";
 import { systemHeights } from "./system/staves.ts";
 import { barBodyWidth, barCourtesyWidth, shownBars, stackBars } from "./system/widths.ts";
-import type { BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
+import type { BarStack, BarWidth, LayoutInput, NormalizedScore, SystemPlan } from "./types/aligned.ts";
 import type { EngraveStaff, StaffKind } from "./types/context.ts";
-import type { StaffLane } from "./types/document.ts";
 import { UnsupportedCollector } from "./unsupported.ts";
 
 /**
@@ -42,10 +41,11 @@ export function planDocument(
   song: SongModel,
   options: EngraveOptions,
   score: NormalizedScore,
-  lanes: readonly StaffLane[],
+  measured: MeasuredSong,
+  previousStacks: readonly BarStack[],
   range: BarRange | undefined,
 ): DocumentPlan {
-  const input = layoutInputOf(score, lanes, options, song.masterBars.length, range);
+  const input = layoutInputOf(score, measured, previousStacks, options, song.masterBars.length, range);
   // A system is as high at any size, in staff spaces.
   const heights = new Map<string, SystemHeights>();
   const heightsOf = (system: SystemPlan): SystemHeights => {
@@ -54,7 +54,7 @@ export function planDocument(
     heights.set(key, known);
     return known;
   };
-  const planAt = (scale: number) => planAtScale(song, { ...options, scale }, input, lanes, range, heightsOf);
+  const planAt = (scale: number) => planAtScale(song, { ...options, scale }, input, range, heightsOf);
   const full = planAt(options.scale);
   if (pageCountOf(full) < 2) return full;
   const smaller = SMALLER.map((size) => size * full.options.scale)
@@ -84,13 +84,12 @@ function planAtScale(
   song: SongModel,
   options: EngraveOptions,
   inputAtAnySize: LayoutInput,
-  lanes: readonly StaffLane[],
   range: BarRange | undefined,
   heightsOf: (system: SystemPlan) => SystemHeights,
 ): DocumentPlan {
   const { metrics, width } = options;
   const input = { ...inputAtAnySize, pxPerSpace: pixelsPerSpace(options) };
-  const plans = planSystems(song, options, lanes, input, range);
+  const plans = planSystems(song, options, input, range);
   const contentWidth = width / input.pxPerSpace - 2 * metrics.pageMargin;
   const header = measureScoreHeader(
     song,
@@ -107,7 +106,7 @@ function planAtScale(
   const share = pageShare(setup.geometry, heights);
   if (share < 1) {
     const smaller = { ...options, scale: options.scale * share };
-    return planAtScale(song, smaller, inputAtAnySize, lanes, range, heightsOf);
+    return planAtScale(song, smaller, inputAtAnySize, range, heightsOf);
   }
   return { ...plan, pages: { setup, placements: placeSystems(setup.geometry, header.height, heights) } };
 }
@@ -136,13 +135,12 @@ const SPARE = 1.07;
 function planSystems(
   song: SongModel,
   options: EngraveOptions,
-  lanes: readonly StaffLane[],
   input: LayoutInput,
   range: BarRange | undefined,
 ): readonly SystemPlan[] {
   if (input.horizontal) return systemizeHorizontal(song.masterBars.length, range);
   const isPrinted = options.layoutMode === "print";
-  const widths = barWidths(song, lanes, input, isPrinted);
+  const widths = barWidths(input, isPrinted);
   const { visibleTracks, trackNames } = input;
   if (options.systemsLayoutMode === "model") {
     return systemizeByModel(widths, resolveSystemsLayout(song, visibleTracks), range);
@@ -158,24 +156,18 @@ function planSystems(
 }
 
 /** What the bars need. On the screen, where systems are filled one after the other, no bar may be too uneven. */
-function barWidths(
-  song: SongModel,
-  lanes: readonly StaffLane[],
-  input: LayoutInput,
-  isPrinted: boolean,
-): BarWidth[] {
-  return song.masterBars.map((_, bar) => {
+function barWidths(input: LayoutInput, isPrinted: boolean): BarWidth[] {
+  return input.stacks.map((stack, bar) => {
     if (isHiddenByMultiRest(input.multiRest, bar)) {
       return { body: 0, wished: 0, lead: 0, courtesy: 0, canStartSystem: false, hidden: true };
     }
-    const { bearableWidth, wishedWidth } = input.stacks[bar]!;
     const body = barBodyWidth(input, bar);
     return {
-      body: isPrinted ? body : Math.max(body, bearableWidth),
-      wished: wishedWidth,
-      lead: input.stacks[bar]!.leadWidth,
+      body: isPrinted ? body : Math.max(body, stack.bearableWidth),
+      wished: stack.wishedWidth,
+      lead: stack.leadWidth,
       courtesy: barCourtesyWidth(input, bar) + barBodyWidth(input, bar, null) - body,
-      canStartSystem: lanes.every((lane) => canStartSystem(lane.bars[bar]?.simileMark)),
+      canStartSystem: stack.canStartSystem,
       hidden: false,
     };
   });
@@ -184,7 +176,8 @@ function barWidths(
 /** Everything of the layout that holds for all systems alike. */
 function layoutInputOf(
   score: NormalizedScore,
-  lanes: readonly StaffLane[],
+  { lanes, changedBars }: MeasuredSong,
+  previousStacks: readonly BarStack[],
   options: EngraveOptions,
   barCount: number,
   range: BarRange | undefined,
@@ -203,7 +196,7 @@ function layoutInputOf(
       }));
   return {
     measurements,
-    stacks: stackBars({ measurements, staffKinds, metrics }, barCount),
+    stacks: stackBars({ measurements, staffKinds, metrics }, barCount, previousStacks, changedBars),
     visibleTracks: staves.map((staff) => staff.trackIndex),
     lineCounts,
     staffKinds,

@@ -1,6 +1,5 @@
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
 import { emitStaffLines } from "./staves.ts";
 import { drawn, drawnGlyphs } from "./testing.ts";
 
@@ -43,7 +42,7 @@ test.each([
 ])("what is left of a string between %s", (_, frets, pieces) => {
   const staff = { kind: "tab", top: 0, lineGap: 1.5, lineCount: 1 } as Parameters<typeof emitStaffLines>[0];
   const gaps = frets.map((middle) => ({ line: 0, left: middle - 1, right: middle + 1 }));
-  const lines = emitStaffLines(staff, 30, gaps, DEFAULT_ENGRAVE_METRICS, 1);
+  const lines = emitStaffLines(staff, 30, gaps, 1);
   expect(lines.map((line) => line.kind === "line" && [line.x, line.x2])).toEqual(pieces);
 });
 

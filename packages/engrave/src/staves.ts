@@ -115,14 +115,14 @@ export function emitStaffLines(
   staff: AlignedStaff,
   length: number,
   gaps: readonly LineGap[],
-  metrics: EngraveMetrics,
   pxPerSpace: number,
 ): readonly Primitive[] {
-  const thickness = metrics.staffLineThickness * pxPerSpace;
   return drawnStaffLines(staff.kind, staff.lineCount).flatMap((index) => {
     const y = staff.top + index * staff.lineGap;
     const holes = gaps.filter((gap) => gap.line === index);
-    return splitLine(length, holes, pxPerSpace).map(([x, x2]) => line(x, y, x2, y, thickness, "staffLine"));
+    return splitLine(length, holes, pxPerSpace).map(([x, x2]) =>
+      line(x, y, x2, y, staff.lineThickness, "staffLine"),
+    );
   });
 }
 

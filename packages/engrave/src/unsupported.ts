@@ -1,10 +1,14 @@
-import type { BarModel, BeatAddress } from "@quavrelle/model";
+import { type BarModel, type BeatAddress, remember } from "@quavrelle/model";
 import type { BarRange } from "./options.ts";
 import { usableBeamingRule } from "./rhythm/beams.ts";
 import type { StaffBarContext } from "./types/context.ts";
 import type { StaffLane, SystemCacheEntry } from "./types/document.ts";
-import type { UnsupportedItem } from "./types/measured.ts";
-import { UNSUPPORTED_CODES, type UnsupportedCode } from "./types/measured.ts";
+import {
+  type MeasuredBar,
+  UNSUPPORTED_CODES,
+  type UnsupportedCode,
+  type UnsupportedItem,
+} from "./types/measured.ts";
 
 /** Counts what is not drawn, one item for each code in the order in which they are met. */
 export class UnsupportedCollector {
@@ -104,8 +108,8 @@ export function unsupportedOfBars(
 ): readonly (readonly UnsupportedItem[])[] {
   const byBar = new Map<string, readonly UnsupportedItem[]>();
   for (const { trackIndex, measurements } of lanes) {
-    for (const [bar, { unsupported }] of measurements.entries()) {
-      if (unsupported.length === 0 || (range && (bar < range.firstBar || bar > range.lastBar))) continue;
+    for (const [bar, unsupported] of unsupportedByBar(measurements)) {
+      if (range && (bar < range.firstBar || bar > range.lastBar)) continue;
       const key = `${trackIndex}:${bar}`;
       const items = stampLocations(unsupported, trackIndex, bar);
       byBar.set(key, foldStaffUnsupported(byBar.get(key), items));
@@ -113,6 +117,13 @@ export function unsupportedOfBars(
   }
   return [...byBar.values()];
 }
+
+/** Of the few bars that hold anything of the kind. */
+const unsupportedByBar = remember((measurements: readonly MeasuredBar[]) =>
+  measurements.flatMap(({ unsupported }, bar) =>
+    unsupported.length > 0 ? [[bar, unsupported] as const] : [],
+  ),
+);
 
 /** The bars whose stored widths were not kept, as bars of the given track. */
 export function unsupportedOfLayout(

@@ -14,6 +14,7 @@ const staff: AlignedStaff = {
   top: 20,
   lineGap: 1,
   lineCount: 5,
+  lineThickness: 0.13,
   bands: EMPTY_PACKING,
   bandsBelow: EMPTY_PACKING,
 };

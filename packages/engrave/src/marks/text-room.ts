@@ -8,6 +8,10 @@ import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
 import { isShared } from "./bands.ts";
 import { spannerLabel } from "./spanners.ts";
 
+/** Whether anything is written over a bar that may need room of its own. */
+export const mayNeedRoom = (bar: MeasuredBar, isFirstStaff: boolean): boolean =>
+  bar.marks.some((mark) => mark.room && (isFirstStaff || !isShared(mark)));
+
 /**
  * The width in staff spaces that a bar needs for what is written over it; 0 when all of it may run on over the next
  * one. Without a next bar it is the end of the system.

@@ -37,6 +37,7 @@ export function alignStaves(
       top: tops[index]! * pxPerSpace,
       lineGap: staffLineGap(kind, metrics) * pxPerSpace,
       lineCount: input.lineCounts[index]!,
+      lineThickness: metrics.staffLineThickness * pxPerSpace,
       bands: scaleBands(above, pxPerSpace),
       bandsBelow: scaleBands(below, pxPerSpace),
     };

@@ -1,14 +1,24 @@
 import { stackedBarMinWidth } from "../bar/columns.ts";
-import { textRoom } from "../marks/text-room.ts";
+import { mayNeedRoom, textRoom } from "../marks/text-room.ts";
 import type { BarStack, LayoutInput, SystemPlan } from "../types/aligned.ts";
 import type { MeasuredBar } from "../types/measured.ts";
 import { timeGridOf } from "./columns.ts";
 import { closingBar, isHiddenByMultiRest, multiRestBodyWidth } from "./multi-rest.ts";
 
-/** All bars of a score. A bar keeps its record for as long as none of its measurements changes. */
-export function stackBars(input: StackInput, barCount: number): readonly BarStack[] {
+/**
+ * All bars of a score. A bar keeps its record for as long as none of its measurements changes. `previous` are those of the
+ * last engraving, and `changedBars` those that were measured otherwise since.
+ */
+export function stackBars(
+  input: StackInput,
+  barCount: number,
+  previous: readonly BarStack[],
+  changedBars: ReadonlySet<number>,
+): readonly BarStack[] {
   const { measurements } = input;
   return Array.from({ length: barCount }, (_, bar) => {
+    const last = previous[bar];
+    if (last && !changedBars.has(bar)) return last;
     const first = measurements[0]?.[bar];
     const known = first && knownStacks.get(first);
     const isKnown =
@@ -53,6 +63,8 @@ function buildStack(staves: readonly MeasuredBar[], { staffKinds, metrics }: Sta
     courtesyWidth: widest((bar) => bar.rightPad + bar.courtesyWidth) - rightPad,
     weight,
     displayScale: scales.length > 0 ? Math.max(...scales) : undefined,
+    canStartSystem: staves.every((bar) => bar.canStartSystem),
+    textStaves: [...staves.keys()].filter((staff) => mayNeedRoom(staves[staff]!, staff === 0)),
   };
 }
 
@@ -79,10 +91,10 @@ export function barBodyWidth(
   nextBar: number | null = closingBar(input.multiRest, bar) + 1,
 ): number {
   const { stacks, multiRest, metrics } = input;
-  const { staves, width, leftPad } = stacks[bar]!;
+  const { staves, textStaves, width, leftPad } = stacks[bar]!;
   const next = nextBar === null ? undefined : stacks[nextBar];
   let room = width;
-  for (let staff = 0; staff < staves.length; staff += 1) {
+  for (const staff of textStaves) {
     room = Math.max(room, textRoom(staves[staff]!, staff === 0, next?.staves[staff]));
   }
   if (multiRest.groupOf[bar]?.startBar !== bar) return room;

@@ -41,6 +41,7 @@ export interface AlignedStaff {
   readonly top: number;
   readonly lineGap: number;
   readonly lineCount: number;
+  readonly lineThickness: number;
   readonly bands: PackedBands;
   readonly bandsBelow: PackedBands;
 }
@@ -213,6 +214,9 @@ export interface BarStack {
   /** Its share of a system's spare width. */
   readonly weight: number;
   readonly displayScale: number | undefined;
+  readonly canStartSystem: boolean;
+  /** The staves over which something is written that may need more room. */
+  readonly textStaves: readonly number[];
 }
 
 /** The moments of one bar, at which the notes of all its staves meet. */

@@ -1,7 +1,7 @@
 import type { BarModel, BeatAddress, TrackModel } from "@quavrelle/model";
 import type { PaintableDocument, Rect } from "@quavrelle/paint";
 import type { SystemDrawing } from "../emit-system.ts";
-import type { AlignedSystem, StaffFit } from "./aligned.ts";
+import type { AlignedSystem, BarStack, StaffFit } from "./aligned.ts";
 import type { MasterBarInput, StaffKind } from "./context.ts";
 import type { MeasuredBar, UnsupportedItem } from "./measured.ts";
 
@@ -123,10 +123,12 @@ export interface EngraveSession {
   readonly store: MeasurementStore;
   /** By staff. */
   readonly lanes: readonly StaffLane[];
+  /** By bar. */
+  readonly stacks: readonly BarStack[];
   /** All that decides how systems are laid out, apart from their bars. */
   readonly layoutKey: string;
-  /** By first and last bar: "0:3". */
-  readonly systems: ReadonlyMap<string, SystemCacheEntry>;
+  /** By first bar. */
+  readonly systems: ReadonlyMap<number, SystemCacheEntry>;
 }
 
 /** What one call did anew and what it took over. */
@@ -169,9 +171,6 @@ export interface SystemCacheEntry {
   readonly top: number;
   readonly fit: StaffFit;
   readonly heightSp: number;
-  /** What crosses the system's edges. */
-  readonly spannerKey: string;
-  readonly connectionKey: string;
   readonly aligned: AlignedSystem;
   readonly emitted: SystemDrawing;
   readonly hit: HitSystem;

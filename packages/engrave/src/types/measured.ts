@@ -41,6 +41,7 @@ export interface MeasuredBar {
   /** Nothing sounds in it: a whole rest stands in its middle. */
   readonly emptyBarRest: boolean;
   readonly displayScale: number | undefined;
+  readonly canStartSystem: boolean;
   /** Located by voice and beat alone: `trackIndex` and `barIndex` are 0 until `stampLocations`. */
   readonly unsupported: readonly UnsupportedItem[];
 }
