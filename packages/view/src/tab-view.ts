@@ -178,13 +178,18 @@ export class TabView {
     // A hidden view has no width to lay a song out for.
     if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return;
     const { document } = engrave(song, this.#optionsWith(), this.#engraved.session);
-    const target = window.document.createElement("canvas").getContext("2d");
+    const target = this.canvas.getContext("2d");
     if (!target) return;
     const cache = this.#newCache();
     const { y: top, height, ...across } = this.#surface.viewport;
     for (let y = top; y < top + height; y += this.#tileHeight) {
       yield;
+      // Where it shows nothing: another canvas would have to get to know the fonts again.
+      target.save();
+      target.beginPath();
+      target.clip();
       this.#paintTiles({ document, target, cache, isEdit: true }, { ...across, y, height: this.#tileHeight });
+      target.restore();
     }
   }
 
