@@ -12,10 +12,7 @@ export interface TiledPaint extends RasterContext {
   readonly tileWidth?: number;
   /** What the target has shown since it was last emptied. */
   readonly shown?: ShownTiles;
-  /**
-   * Draws the missing tiles on the target itself: the quickest way to show an edit. The cache gets them when scrolling
-   * asks for them.
-   */
+  /** Draws the missing tiles on the target itself: the quickest way to show an edit. `keepNextTile` caches them later. */
   readonly isEdit?: boolean;
 }
 
@@ -48,11 +45,9 @@ interface PlacedTile {
  * Tiles begin and end on whole device pixels and are copied one to one: no seams, no blurred lines.
  */
 export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
-  const { document, theme, cache, target, shown = new Map(), isEdit = false } = paint;
-  const { clip, transform } = paint.view;
-  const ratio = transform.scale;
-  const { begin, end } = visibleSystemRange(document.systems, clip.y, clip.y + clip.height);
-  const visible = document.systems.slice(begin, end).flatMap((system) => tilesInView(paint, system));
+  const { theme, cache, target, shown = new Map(), isEdit = false } = paint;
+  const ratio = paint.view.transform.scale;
+  const visible = tilesInView(paint);
   cache.fitViewport(visible.reduce((sum, { bytes }) => sum + bytes, 0));
 
   const key = themeKey(theme);
@@ -79,11 +74,7 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
         paintTile(paint, target, system, tile, ratio, { x, y });
         continue;
       }
-      if (!bitmap) {
-        const painted = rasterizeTile(paint, system, tile, ratio);
-        bitmap = painted.bitmap;
-        cache.set(name, bitmap, painted.bytes);
-      }
+      bitmap ??= keepTile(paint, placed, name);
       target.drawImage(bitmap, x, y);
     }
   } catch (error) {
@@ -92,10 +83,36 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
   } finally {
     target.restore();
   }
-  return { systems: end - begin, tiles: visible.length, rasterized, blitted: visible.length };
+  const systems = new Set(visible.map(({ system }) => system)).size;
+  return { systems, tiles: visible.length, rasterized, blitted: visible.length };
 }
 
-function tilesInView(
+/** Caches one of the tiles in view that aren't yet, so that scrolling finds it; false when there is none. */
+export function keepNextTile(paint: TiledPaint): boolean {
+  const key = themeKey(paint.theme);
+  for (const placed of tilesInView(paint)) {
+    const name = tileKey(placed.system, placed.tile, paint.view.transform.scale, key);
+    if (paint.cache.get(name)) continue;
+    keepTile(paint, placed, name);
+    return true;
+  }
+  return false;
+}
+
+function keepTile(paint: TiledPaint, { system, tile }: PlacedTile, name: string): ImageBitmap {
+  const { bitmap, bytes } = rasterizeTile(paint, system, tile, paint.view.transform.scale);
+  paint.cache.set(name, bitmap, bytes);
+  return bitmap;
+}
+
+function tilesInView(paint: TiledPaint): readonly PlacedTile[] {
+  const { systems } = paint.document;
+  const { clip } = paint.view;
+  const { begin, end } = visibleSystemRange(systems, clip.y, clip.y + clip.height);
+  return systems.slice(begin, end).flatMap((system) => tilesOf(paint, system));
+}
+
+function tilesOf(
   { document, view: { clip, transform }, ...sizes }: TiledPaint,
   system: EngravedSystem,
 ): PlacedTile[] {

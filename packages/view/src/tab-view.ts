@@ -13,7 +13,13 @@ import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
-import { paintDocumentTiled, type ShownTiles, type TiledPaint, type TilePaintReport } from "./paint-tiles.ts";
+import {
+  keepNextTile,
+  paintDocumentTiled,
+  type ShownTiles,
+  type TiledPaint,
+  type TilePaintReport,
+} from "./paint-tiles.ts";
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
 import {
@@ -77,6 +83,7 @@ export class TabView {
   #lastPaint: TilePaintReport | null = null;
   #nearby: Rect | null = null;
   #isDestroyed = false;
+  #keeping = 0;
 
   constructor(options: TabViewOptions) {
     const { host, theme, tileHeight = TILE_HEIGHT, cacheBudgetBytes = CACHE_BUDGET_BYTES } = options;
@@ -188,7 +195,8 @@ export class TabView {
       target.save();
       target.beginPath();
       target.clip();
-      this.#paintTiles({ document, target, cache, isEdit: true }, { ...across, y, height: this.#tileHeight });
+      const row = { ...across, y, height: this.#tileHeight };
+      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isEdit: true }, row));
       target.restore();
     }
   }
@@ -247,6 +255,7 @@ export class TabView {
   /** Frees everything. The view does nothing from then on. */
   destroy(): void {
     this.#isDestroyed = true;
+    cancelIdleCallback(this.#keeping);
     this.container.removeEventListener("scroll", this.#repaint);
     this.#resizes.disconnect();
     this.#stopWatchingRatio();
@@ -318,6 +327,7 @@ export class TabView {
   #repaint = (): void => this.#paint();
 
   #paint(isEdit = false): void {
+    cancelIdleCallback(this.#keeping);
     if (this.#isDestroyed) return;
     const ratio = devicePixelRatio;
     if (ratio !== this.#paintedRatio) this.#cache.clear();
@@ -332,14 +342,11 @@ export class TabView {
       return;
     }
     this.#tellNearby(this.#surface.viewport);
+    const { document } = this;
+    const paint = this.#tiledPaint({ document, cache: this.#cache, target, shown: this.#shownTiles, isEdit });
     try {
-      this.#lastPaint = this.#paintTiles({
-        document: this.document,
-        cache: this.#cache,
-        target,
-        shown: this.#shownTiles,
-        isEdit,
-      });
+      this.#lastPaint = paintDocumentTiled(paint);
+      if (isEdit) this.#keepTilesWhenIdle(paint);
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       logFailure(error);
@@ -347,17 +354,25 @@ export class TabView {
     }
   }
 
-  #paintTiles(
+  #tiledPaint(
     what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isEdit">,
     clip = this.#surface.viewport,
-  ): TilePaintReport {
-    return paintDocumentTiled({
+  ): TiledPaint {
+    return {
       ...what,
       view: { clip, transform: { x: -clip.x, y: -clip.y, scale: devicePixelRatio } },
       theme: this.#theme,
       rasterizer: this.#rasterizer,
       createPath: createPath2D,
       tileHeight: this.#tileHeight,
+    };
+  }
+
+  /** Caches what an edit drew, one tile whenever the window has nothing else to do. */
+  #keepTilesWhenIdle(paint: TiledPaint): void {
+    cancelIdleCallback(this.#keeping);
+    this.#keeping = requestIdleCallback(() => {
+      if (keepNextTile(paint)) this.#keepTilesWhenIdle(paint);
     });
   }
 
