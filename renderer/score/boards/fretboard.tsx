@@ -10,7 +10,7 @@ import {
 import { type RefObject, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { RotaryKnob, Slider } from "../../controls/index.ts";
-import { scoreStore, setTrackVolume } from "../../editing/index.ts";
+import { scoreStore, setTrackVolume, trailingScore } from "../../editing/index.ts";
 import { liveMixStore } from "../../sound/index.ts";
 import {
   MAX_VISIBLE_FRETS,
@@ -32,8 +32,8 @@ interface FretboardProps {
 /** The instrument of the track under the cursor: its neck, pads or keys, and the track's own controls. */
 export function Fretboard({ sequencePort }: FretboardProps) {
   const { t } = useT();
-  const trackIndex = useStore(scoreStore, (state) => state.selection.focus.trackIndex);
-  const track = useStore(scoreStore, (state) => state.model.tracks[trackIndex]);
+  const trackIndex = useStore(trailingScore, (state) => state.selection.focus.trackIndex);
+  const track = useStore(trailingScore, (state) => state.model.tracks[trackIndex]);
   const tremolo = useRef<SVGGElement>(null);
   if (!track) return <p className="board-empty">{t("fretboard.empty.noTrack")}</p>;
   const kind = trackKind(track);

@@ -28,6 +28,7 @@ import {
   scoreStore,
   setGraceArticulation,
   setGracePitch,
+  trailingScore,
 } from "../../editing/index.ts";
 import { playbackStore } from "../../state/index.ts";
 
@@ -99,7 +100,7 @@ export function useBeatNotes(
   figureOf: (note: NoteModel | GraceNoteModel) => number | undefined,
 ): ReadonlySet<number> {
   const isShown = useStore(playbackStore, (state) => !state.isPlaying);
-  const notes = useStore(scoreStore, ({ model, selection }) =>
+  const notes = useStore(trailingScore, ({ model, selection }) =>
     isShown ? notesAtCursor(model, selection.focus) : NO_NOTES,
   );
   return new Set(notes.flatMap((note) => figureOf(note) ?? []));
@@ -109,7 +110,10 @@ const NO_NOTES: readonly NoteModel[] = [];
 
 /** Whether the staff's key at the cursor has flats: the names of its black keys then have, too. */
 export const useHasFlats = (): boolean =>
-  useStore(scoreStore, ({ model, selection }) => (staffKeyAt(model, selection.focus)?.accidentals ?? 0) < 0);
+  useStore(
+    trailingScore,
+    ({ model, selection }) => (staffKeyAt(model, selection.focus)?.accidentals ?? 0) < 0,
+  );
 
 /** Found once for each bar: after an edit only the new ones are searched. */
 const highestFretOfBar = remember((bar: BarModel) =>

@@ -1,7 +1,7 @@
 import type { TrackModel, TunedStrings } from "@quavrelle/model";
 import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { scoreStore } from "../../editing/index.ts";
+import { trailingScore } from "../../editing/index.ts";
 import {
   type FretSpacingMode,
   fretboardSoundingStore,
@@ -33,8 +33,8 @@ export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProp
   const spacingMode = useStore(uiSettingsStore, (state) => state.fretSpacingMode);
   const stringVibration = useStore(uiSettingsStore, (state) => state.stringVibration);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  const focusString = useStore(scoreStore, (state) => state.selection.focus.string);
-  const notes = useStore(scoreStore, ({ model, selection }) => notesAtCursor(model, selection.focus));
+  const focusString = useStore(trailingScore, (state) => state.selection.focus.string);
+  const notes = useStore(trailingScore, ({ model, selection }) => notesAtCursor(model, selection.focus));
   const editNotes = useMemo(
     () => notes.flatMap(({ string, fret }) => (string === undefined ? [] : { string, fret })),
     [notes],
