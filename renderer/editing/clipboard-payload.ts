@@ -193,11 +193,18 @@ export const restsInTime = (beats: readonly BeatModel[], ticks: number | undefin
 /**
  * Reads text from the clipboard: the copied beats with everything that a song may hold, or null when it is not
  * what copying writes. A field that no song may hold is left out, unless it says where a note is or how long a
- * beat. Never throws.
+ * beat. Never throws. The same text is read only once as long as no other copied beats are.
  */
 export function parsePayload(text: string): BeatClipboardPayload | null {
   // Spares the page from parsing megabytes that were copied elsewhere.
   if (!text.includes(KIND)) return null;
+  if (text !== lastRead?.text) lastRead = { text, payload: readPayload(text) };
+  return lastRead.payload;
+}
+
+let lastRead: { readonly text: string; readonly payload: BeatClipboardPayload | null } | null = null;
+
+function readPayload(text: string): BeatClipboardPayload | null {
   try {
     const payload: unknown = JSON.parse(text, withoutImportedStems);
     if (!isPayload(payload)) return null;

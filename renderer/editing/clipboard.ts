@@ -16,14 +16,17 @@ import { toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
 import { editResult, forEachBeatInRange } from "./steps.ts";
+import { typeInScore } from "./trailing-score.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
 
 /** Clears the copied beats once they are safe on the clipboard, unless the song has changed meanwhile. */
 export async function cut(): Promise<void> {
   const { model, selection } = scoreStore.getState();
-  if (await writeSelection("cut"))
-    scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null));
+  if (!(await writeSelection("cut"))) return;
+  typeInScore(() =>
+    scoreStore.apply((state) => (state.model === model ? clearBeats()({ model, selection }) : null)),
+  );
 }
 
 /** Leaves rests where there was the music that copying takes: the second half of cutting, after the copy has succeeded. */
@@ -80,7 +83,9 @@ async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> |
     const pasted = lacking === "all" ? null : result;
     if (!pasted) tellOfMisfit(result ? "app.error.pasteStrings" : "app.error.pasteMisfit");
     const hasMovedOn = selection !== start;
-    const isPasted = scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted));
+    const isPasted = typeInScore(() =>
+      scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted)),
+    );
     if (!pasted || !isPasted) return null;
     if (lacking === "some") tellOfMisfit("app.error.pasteSomeStrings");
     if (hasMovedOn) return pasted.selection;
@@ -115,7 +120,10 @@ async function writeSelection(action: "copy" | "cut"): Promise<boolean> {
   const payload = extractBeats(model, selection);
   if (!payload) return false;
   try {
-    await getIpcClient().clipboard.writeText(JSON.stringify(payload));
+    const text = JSON.stringify(payload);
+    await getIpcClient().clipboard.writeText(text);
+    // Whoever pastes it next doesn't wait for that.
+    requestIdleCallback(() => parsePayload(text));
     return true;
   } catch (error) {
     console.error(`[clipboard] ${action} failed:`, error);
