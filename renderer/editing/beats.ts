@@ -9,6 +9,7 @@ import {
   clampPosition,
   collapseTo,
   compact,
+  copyOf,
   createRestBeat,
   type Dots,
   DYNAMICS,
@@ -452,7 +453,7 @@ export const setChordName =
       if (!name) return withField(beat, "chord", null);
       const isSame = beat.chord && (beat.chord.name === "" || isSameChordName(beat.chord.name, name));
       const known = isSame ? beat.chord : findDiagram(state.model, focus.trackIndex, name);
-      return withField(beat, "chord", { ...structuredClone(known), name });
+      return withField(beat, "chord", { ...copyOf(known), name });
     });
     return asDeed(state, result, { chord: name }, { chord: getBeat(state.model, focus)?.chord?.name ?? "" });
   };

@@ -3,6 +3,7 @@ import {
   compact,
   type GraceNoteModel,
   graceStepsOf,
+  isSameList,
   keyOf,
   mapGraceStepNotes,
   type NoteModel,
@@ -14,7 +15,7 @@ import {
   trackKind,
   withField,
 } from "@quavrelle/model";
-import type { BeatClipboardPayload, SourceArticulation } from "./clipboard-payload.ts";
+import type { BeatClipboardPayload, CopiedBar, SourceArticulation } from "./clipboard-payload.ts";
 import { isValidPitch } from "./notes-that-fit.ts";
 import { toRestBeat } from "./rests.ts";
 
@@ -23,11 +24,11 @@ import { toRestBeat } from "./rests.ts";
  */
 
 /**
- * The copy as the track can hold it, grace notes included: without notes on strings that it lacks, on keys that sound the same,
- * and with its own kit's drums. Chord names stay behind where notes are written at another pitch. Null when the notes are of
- * another kind or a drum is missing.
+ * The copied bars as the track can hold them, grace notes included: without notes on strings that it lacks, on keys that sound
+ * the same, and with its own kit's drums. Chord names stay behind where notes are written at another pitch. Null when the notes
+ * are of another kind or a drum is missing.
  */
-export function copyForTrack(copy: BeatClipboardPayload, track: TrackModel): BeatClipboardPayload | null {
+export function copyForTrack(copy: BeatClipboardPayload, track: TrackModel): readonly CopiedBar[] | null {
   const held = beatFitter(copy, track);
   const fitted = new Map(beatsOf(copy).map((beat) => [beat, held(beat)]));
   if ([...fitted.values()].includes(null)) return null;
@@ -35,18 +36,14 @@ export function copyForTrack(copy: BeatClipboardPayload, track: TrackModel): Bea
     pitchClass(copy.sourceDisplayTransposition ?? 0) === pitchClass(track.displayTransposition ?? 0);
   const inTrack = (beats: readonly BeatModel[]) =>
     beats.map((beat) => (isWrittenAlike ? fitted.get(beat)! : withField(fitted.get(beat)!, "chord", null)));
-  const { bars } = copy;
-  return {
-    ...copy,
-    beats: inTrack(copy.beats),
-    ...(bars && { bars: bars.map((bar) => ({ ...bar, voices: bar.voices.map(inTrack) })) }),
-  };
+  return barsOf(copy).map((bar) => ({ ...bar, voices: bar.voices.map(inTrack) }));
 }
 
-const beatsOf = ({ beats, bars = [] }: BeatClipboardPayload): readonly BeatModel[] => [
-  ...beats,
-  ...bars.flatMap(({ voices }) => voices.flat()),
-];
+/** Beats that don't begin with a bar are together a part of one. */
+const barsOf = ({ beats, bars = [{ voices: [beats] }] }: BeatClipboardPayload): readonly CopiedBar[] => bars;
+
+const beatsOf = (copy: BeatClipboardPayload): readonly BeatModel[] =>
+  barsOf(copy).flatMap(({ voices }) => voices.flat());
 
 /** What becomes of a copied beat on the track; null when that cannot hold it. */
 function beatFitter(
@@ -72,13 +69,16 @@ const notesOf = ({ notes, grace }: BeatModel): readonly AnyNote[] => [
 
 type AnyNote = NoteModel | GraceNoteModel;
 
-/** The beat with other notes, or without those that become none; a rest when none is left. */
+/** The beat with other notes, or without those that become none; a rest when none is left. The very same one when all stay. */
 function withNotes(beat: BeatModel, change: <Note extends AnyNote>(note: Note) => Note | null): BeatModel {
-  const changed = <Note extends AnyNote>(notes: readonly Note[]) =>
-    notes.flatMap((note) => change(note) ?? []);
+  const changed = <Note extends AnyNote>(notes: readonly Note[]) => {
+    const kept = notes.flatMap((note) => change(note) ?? []);
+    return isSameList(kept, notes) ? notes : kept;
+  };
   const notes = changed(beat.notes);
   if (notes.length === 0 && beat.notes.length > 0) return toRestBeat(beat);
-  return compact<BeatModel>({ ...beat, notes, grace: beat.grace && mapGraceStepNotes(beat.grace, changed) });
+  const grace = beat.grace && mapGraceStepNotes(beat.grace, changed);
+  return notes === beat.notes && grace === beat.grace ? beat : compact<BeatModel>({ ...beat, notes, grace });
 }
 
 /*
@@ -89,7 +89,7 @@ const noteOnString =
   (stringOn: StringFinder) =>
   <Note extends AnyNote>(note: Note): Note | null => {
     const string = stringOn(note.string!);
-    return string === null ? null : { ...note, string };
+    return string === null ? null : withField(note, "string", string);
   };
 
 const noteOnSameKey =

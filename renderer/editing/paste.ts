@@ -6,6 +6,7 @@ import {
   beatDurationTicks,
   type CursorPosition,
   collapseTo,
+  copyOf,
   createFollowingBar,
   createRestBar,
   type EditCommand,
@@ -50,8 +51,8 @@ export const pasteBeats =
     const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
     const cursor = { ...toMainBeat(selection.focus), barIndex, beatIndex };
     const track = model.tracks[cursor.trackIndex];
-    const copy = track && copyForTrack(payload, track);
-    const voices = copy && copiedVoices(copy, cursor.voiceIndex);
+    const copied = track && copyForTrack(payload, track);
+    const voices = copied && copiedVoices(copied, cursor.voiceIndex);
     const own = voices?.get(cursor.voiceIndex);
     if (!track || !voices || !own) return null;
 
@@ -115,7 +116,7 @@ const inTime = (parts: readonly CopiedPart[]): Beats =>
  * Null when there are none.
  */
 function copiedVoices(
-  { beats, bars = [{ voices: [beats] }] }: BeatClipboardPayload,
+  bars: readonly CopiedBar[],
   cursorVoice: number,
 ): ReadonlyMap<number, readonly CopiedPart[]> | null {
   const copied = Array.from({ length: MAX_VOICES }, (_, voice) => voice).filter((voice) =>
@@ -203,7 +204,7 @@ function writeParts(
   for (let barIndex = first; barIndex < first + parts.length || queue.length > 0; barIndex += 1) {
     const part = parts[barIndex - first];
     // Copies, because the same beats may be pasted again and every place needs records of its own.
-    if (part) queue = part.beats.map((beat) => structuredClone(beat));
+    if (part) queue = copyOf(part.beats);
     const capacity = capacityOf(barIndex);
     bars[barIndex] ??= createFollowingBar(bars.at(-1), capacity);
     const bar = bars[barIndex]!;

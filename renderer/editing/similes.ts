@@ -1,5 +1,6 @@
 import {
   type BarModel,
+  copyOf,
   type EditCommand,
   type EditedBar,
   type EditState,
@@ -65,7 +66,7 @@ function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bar
     const source = simileSourceBarIndex(before, index);
     if (source === index) return bar;
     const { simileMark: _, ...own } = bar;
-    return { ...own, voices: structuredClone(before[source]!.voices) };
+    return { ...own, voices: copyOf(before[source]!.voices) };
   });
 }
 

@@ -27,6 +27,7 @@ import {
   beatAt,
   beatsBefore,
   type Edited,
+  firstBeat,
   type PlaceInTrack,
   type TrackChange,
   trackChange,
@@ -296,9 +297,10 @@ function bentAsLed(
   bars: readonly BarModel[],
   { old, oldPlaceOf, changedFrom }: TrackChange,
 ): NoteModel {
+  if (!note.tiedToPrevious || !goesOn(note.bend)) return note;
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   const isOldBend = oldPlace && beatAt(old, oldPlace)?.notes.some(({ bend }) => bend === note.bend);
-  if (!note.tiedToPrevious || !goesOn(note.bend) || !isOldBend) return note;
+  if (!isOldBend) return note;
   const height = heightBefore(bars, place, note);
   if (height === heightBefore(old, oldPlace, note)) return note;
   return withField(note, "bend", bendFrom(height, note.bend));
@@ -384,10 +386,8 @@ export const lastGraceNote = ({ grace }: BeatModel, note: NoteModel): GraceNoteM
     .findLast((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
 /** The last beat with notes before the place. */
-function soundingBeatBefore(bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined {
-  for (const { beat } of beatsBefore(bars, place)) if (beat.notes.length > 0) return beat;
-  return undefined;
-}
+const soundingBeatBefore = (bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined =>
+  firstBeat(beatsBefore(bars, place), ({ notes }) => notes.length > 0)?.beat;
 
 /** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
 function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {

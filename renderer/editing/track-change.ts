@@ -3,6 +3,7 @@ import {
   type BeatModel,
   type CommandResult,
   editedBars,
+  isSameVoice,
   LINK_REACH_BARS,
   mapList,
   placeAfter,
@@ -71,8 +72,10 @@ export function trackChange(
     },
     changedFrom: (place) => {
       const beats = (!moved.bars && old[place.barIndex]?.voices[place.voiceIndex]?.beats) || [];
+      const voice = { ...place, trackIndex: oldIndex };
+      const here = { beats: moved.beats?.filter((splice) => isSameVoice(splice, voice)) ?? [] };
       const beatIndex = beats.findIndex(
-        (_, index) => beatIndexAfter({ ...place, beatIndex: index }) === place.beatIndex,
+        (_, index) => placeAfter(here, { ...voice, beatIndex: index }).beatIndex === place.beatIndex,
       );
       return beatIndex < 0 ? undefined : { ...place, beatIndex };
     },
@@ -149,6 +152,15 @@ export function* beatsBehind(
       yield { beat: beats[index]!, place: { barIndex: bar, voiceIndex, beatIndex: index } };
     }
   }
+}
+
+/** The first beat that is meant; looks at none behind it. */
+export function firstBeat(
+  beats: Iterable<PlacedBeat>,
+  isMeant: (beat: BeatModel) => boolean,
+): PlacedBeat | undefined {
+  for (const placed of beats) if (isMeant(placed.beat)) return placed;
+  return undefined;
 }
 
 interface PlacedBeat {

@@ -73,6 +73,16 @@ export function leadingCount<Entry>(entries: readonly Entry[], holds: (entry: En
  * Lists and records that are never changed in place.
  */
 
+/** The same plain value in records of its own, as every place of a song needs them. */
+export function copyOf<Value>(value: Value): Value;
+export function copyOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copyOf);
+  if (!isRecord(value)) return value;
+  const copy: Record<string, unknown> = { ...value };
+  for (const key in copy) if (typeof copy[key] === "object") copy[key] = copyOf(copy[key]);
+  return copy;
+}
+
 /** A copy with the entry at the index replaced; a plain copy when there is none. */
 export function replaceAt<Item>(list: readonly Item[], index: number, value: Item): readonly Item[] {
   return list.map((item, at) => (at === index ? value : item));

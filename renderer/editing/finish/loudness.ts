@@ -14,6 +14,7 @@ import {
   beatsBefore,
   beatsBehind,
   type Edited,
+  firstBeat,
   keepBeats,
   type PlaceInTrack,
   type TrackChange,
@@ -42,9 +43,9 @@ function hairpinAround(
   place: PlaceInTrack,
   change: TrackChange,
 ): Crescendo | undefined {
-  const isOther = ({ beat }: { readonly beat: BeatModel }) => !isNewRest(beat, change);
-  const first = [...beatsBefore(bars, place)].find(isOther);
-  const last = [...beatsBehind(bars, place)].find(isOther)?.beat;
+  const isOther = (beat: BeatModel) => !isNewRest(beat, change);
+  const first = firstBeat(beatsBefore(bars, place), isOther);
+  const last = firstBeat(beatsBehind(bars, place), isOther)?.beat;
   const oldFirst = first && change.oldPlaceOf(first.beat, first.place);
   const { crescendo } = first?.beat ?? {};
   if (!oldFirst || !crescendo || crescendo !== last?.crescendo) return undefined;

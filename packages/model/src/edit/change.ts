@@ -97,7 +97,7 @@ export function selectionAfter(changes: readonly SongChange[], { anchor, focus }
   return { anchor: start.beatIndex < 0 ? end : start, focus: end };
 }
 
-const isSameVoice = (a: VoiceAddress, b: VoiceAddress): boolean =>
+export const isSameVoice = (a: VoiceAddress, b: VoiceAddress): boolean =>
   a.trackIndex === b.trackIndex && a.barIndex === b.barIndex && a.voiceIndex === b.voiceIndex;
 
 function indexAfter({ at, removed, added }: Splice, index: number): number {
