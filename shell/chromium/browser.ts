@@ -54,14 +54,17 @@ const quiet = [
   "--disable-pinch",
   "--password-store=basic",
   "--use-mock-keychain",
-  // We open few pages: none needs a process that waits for it, and the first one would wait for that.
-  "--disable-features=Translate,SpareRendererForSitePerProcess",
   "--hide-crash-restore-bubble",
   "--autoplay-policy=no-user-gesture-required",
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
 ];
+
+/** We open few pages: none needs a process that waits for it, and the first one would wait for that. */
+const unneeded = ["Translate", "SpareRendererForSitePerProcess"];
+/** The hidden browser has an address bar, and would load pages for its suggestions: a second of the processor's time. */
+const suggestions = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"];
 
 /**
  * From an administrator's terminal the browser would start itself again without those rights, and lose the pipe to us.
@@ -95,6 +98,7 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
       ...shared,
       ...quiet,
       ...offline,
+      `--disable-features=${[...unneeded, ...(hidden ? suggestions : [])]}`,
       ...flags,
       // Pages see what the user prefers, and not what the browser was built for.
       ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),

@@ -3,11 +3,12 @@ import { publicUrl } from "./origin.ts";
 
 /** Shows an address in a page that the shell drives by itself; resolves when it has loaded. */
 export const navigate = async (page: Session, url: string): Promise<void> => {
-  await page.send("Page.enable");
-  const loaded = new Promise<void>((resolve) => page.on("Page.loadEventFired", () => resolve()));
   const { errorText } = await page.send("Page.navigate", { url });
   if (errorText) throw new Error(`${publicUrl(url)} could not be loaded: ${errorText}`);
-  await loaded;
+  await evaluate(
+    page,
+    "document.readyState === 'complete' || new Promise((done) => addEventListener('load', () => done(true)))",
+  );
 };
 
 /** What an expression, or the promise that it gives, comes to in the page. Rejects with the message of what it throws. */

@@ -15,7 +15,7 @@ export const openHiddenPage = async (
   closed: () => void,
 ): Promise<HiddenPage> => {
   const events = new Emitter<Pick<WindowEvents, "console">>();
-  const { targetId } = await browser.session.send("Target.createTarget", { url: "about:blank" });
+  const targetId = await openBlankPage(browser);
   const session = await browser.attach(targetId);
 
   const destroy = () => {
@@ -24,8 +24,10 @@ export const openHiddenPage = async (
   };
 
   try {
-    await forwardConsole(session, (level, text) => events.emit("console", level, text));
-    await navigate(session, privateUrl(url));
+    await Promise.all([
+      forwardConsole(session, (level, text) => events.emit("console", level, text)),
+      navigate(session, privateUrl(url)),
+    ]);
   } catch (error) {
     destroy();
     throw error;
@@ -82,4 +84,18 @@ export const openHiddenPage = async (
     on: (event, listener) => events.on(event, listener),
     destroy,
   };
+};
+
+/** Browsers whose first page has had its job. */
+const begun = new WeakSet<Browser>();
+
+/** A browser without windows starts with a blank page, which is ready sooner than a new one. */
+const openBlankPage = async (browser: Browser): Promise<string> => {
+  if (!begun.has(browser)) {
+    begun.add(browser);
+    const { targetInfos } = await browser.session.send("Target.getTargets");
+    const first = targetInfos.find(({ type }) => type === "page");
+    if (first) return first.targetId;
+  }
+  return (await browser.session.send("Target.createTarget", { url: "about:blank" })).targetId;
 };
