@@ -2,7 +2,7 @@ import { getIpcClient, type PdfPreferences, type PdfRequest } from "@quavrelle/b
 import { printedStaffHeight } from "@quavrelle/engrave";
 import type { MessageKey } from "@quavrelle/i18n";
 import { type ConversionWarning, clamp, type SongModel } from "@quavrelle/model";
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import {
   ConfirmDialog,
@@ -169,9 +169,12 @@ function usePreparedPdf(choice: PdfPreferences, tracks: string, isHeld: boolean)
   const model = useStore(scoreStore, (state) => state.model);
   // A plain browser makes no PDFs.
   const pdf = globalThis.quavrelle?.pdf;
+  // Most users take what the dialog opens with.
+  const delay = useRef(0);
   useEffect(() => {
     if (isHeld) return;
-    const timer = setTimeout(() => pdf?.prepare(requestFor(model, choice, tracks)), SETTLED);
+    const timer = setTimeout(() => pdf?.prepare(requestFor(model, choice, tracks)), delay.current);
+    delay.current = SETTLED;
     return () => clearTimeout(timer);
   }, [pdf, model, choice, tracks, isHeld]);
   useEffect(() => () => pdf?.prepare(null), [pdf]);
@@ -184,17 +187,23 @@ const READABLE_STAFF = 3;
 const OPENING_BARS = 16;
 
 /** Says so when the staves get very small on the chosen paper, and what makes them larger. */
-function SmallStavesHint(props: { choice: PdfPreferences; tracks: string }) {
+function SmallStavesHint({ choice, tracks }: { choice: PdfPreferences; tracks: string }) {
   const { t, format } = useT();
-  // The answer may come a little later than a drag on the scale.
-  const { choice, tracks } = useDeferredValue(props);
   const model = useStore(scoreStore, (state) => state.model);
-  const height = useMemo(() => {
-    const shown = tracks === "all" ? tracks : [...shownTracks()];
-    return printedStaffHeight(openingOf(model), { ...choice, tracks: shown });
+  const [measured, setMeasured] = useState<{ height: number | null; landscape: boolean } | null>(null);
+  // To measure takes as long as to open the dialog, which comes first. So does a drag on the scale.
+  useEffect(() => {
+    const measure = () => {
+      const shown = tracks === "all" ? tracks : [...shownTracks()];
+      const height = printedStaffHeight(openingOf(model), { ...choice, tracks: shown });
+      setMeasured({ height, landscape: choice.landscape });
+    };
+    const timer = setTimeout(measure, SETTLED);
+    return () => clearTimeout(timer);
   }, [model, choice, tracks]);
-  if (height === null || height >= READABLE_STAFF) return null;
-  const key = choice.landscape ? "dialog.pdf.smallOnLandscape" : "dialog.pdf.small";
+  const height = measured?.height ?? READABLE_STAFF;
+  if (height >= READABLE_STAFF) return null;
+  const key = measured?.landscape ? "dialog.pdf.smallOnLandscape" : "dialog.pdf.small";
   const millimetres = format.number(height, { maximumFractionDigits: 1 });
   return (
     <p className="hint" role="status">
