@@ -47,14 +47,24 @@ export function dynamicsOfNewNote(song: SongModel, address: BeatAddress): Dynami
 const louderBy = (step: number, level: Dynamics): Dynamics =>
   DYNAMICS[clampIndex(DYNAMICS.indexOf(level) + step, DYNAMICS.length)]!;
 
-/** Whether the voices of a track go with the same ones in both songs, each up to the same beat. */
-export const isLedAlike = (a: SongModel, b: SongModel, trackIndex: number): boolean => {
-  const begins = ({ tracks }: SongModel) =>
-    levelChanges(tracks[trackIndex]!.bars).map((changes) => {
-      const { barIndex, tick } = changes.find(({ level }) => level) ?? {};
-      return { barIndex, tick };
-    });
-  return isSameValue(leadersOf(a)[trackIndex], leadersOf(b)[trackIndex]) && isSameValue(begins(a), begins(b));
+/**
+ * How many bars of a track, from its first on, may have beats that go with other voices in one song than in the other: none
+ * where all go with the same ones. Behind them each voice has named levels of its own in both songs.
+ */
+export function barsLedOtherwise(a: SongModel, b: SongModel, trackIndex: number): number {
+  const [inA, inB] = [a, b].map(({ tracks }) => levelChanges(tracks[trackIndex]!.bars)) as [Levels, Levels];
+  const isLedAlike =
+    isSameValue(leadersOf(a)[trackIndex], leadersOf(b)[trackIndex]) &&
+    isSameValue(inA.map(firstNamed), inB.map(firstNamed));
+  if (isLedAlike) return 0;
+  const playing = [...inA, ...inB].filter((changes) => changes.length > 0);
+  return 1 + Math.max(...playing.map((changes) => firstNamed(changes).barIndex ?? Number.POSITIVE_INFINITY));
+}
+
+/** Where a voice names its first level. */
+const firstNamed = (changes: Levels[number]) => {
+  const { barIndex, tick } = changes.find(({ level }) => level) ?? {};
+  return { barIndex, tick };
 };
 
 /** One voice of a track, from the song's start to its end. */
@@ -111,8 +121,11 @@ interface LevelChange {
   readonly level: Dynamics | undefined;
 }
 
-/** The changes of each voice of a staff. What stands under a simile mark isn't heard. */
-const levelChanges = remember((bars: readonly BarModel[]): readonly (readonly LevelChange[])[] => {
+/** The changes of each voice of a staff. */
+type Levels = readonly (readonly LevelChange[])[];
+
+/** What stands under a simile mark isn't heard. */
+const levelChanges = remember((bars: readonly BarModel[]): Levels => {
   const voices: LevelChange[][] = [];
   bars.forEach((bar, barIndex) => {
     if (bar.simileMark && simileMarkAt(bars, barIndex)) return;

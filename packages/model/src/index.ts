@@ -11,7 +11,7 @@ export * from "./records/track.ts";
 
 export type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
 export { barredStrings, findDiagram, isSameChordName, showsDiagram, trackChords } from "./chords.ts";
-export { dynamicsAt, dynamicsOfNewNote, isLedAlike, leadingVoice } from "./dynamics.ts";
+export { barsLedOtherwise, dynamicsAt, dynamicsOfNewNote, leadingVoice } from "./dynamics.ts";
 export {
   type BeatSplice,
   type CommandResult,

@@ -2,9 +2,9 @@ import {
   type BarModel,
   type BeatAddress,
   type BeatModel,
+  barsLedOtherwise,
   type Crescendo,
   dynamicsAt,
-  isLedAlike,
   leadingVoice,
   mapList,
   type SongModel,
@@ -65,8 +65,10 @@ export function keepLevels(before: SongModel, edited: Edited): SongModel {
   const { model, change = {} } = edited;
   if (change.tracks) return model;
   return mapList(model, "tracks", (track, trackIndex) => {
-    if (isLedAlike(before, model, trackIndex)) return track;
-    const oldPlaceOf = trackChange(before, edited, trackIndex)?.oldPlaceOf;
+    const ledOtherwise = barsLedOtherwise(before, model, trackIndex);
+    if (ledOtherwise === 0) return track;
+    const { oldPlaceOf, end: editedEnd = 0 } = trackChange(before, edited, trackIndex) ?? {};
+    const end = change.bars ? track.bars.length : Math.max(ledOtherwise, editedEnd);
     const kept = (beat: BeatModel, address: BeatAddress): BeatModel => {
       if (beat.isRest || beat.dynamics) return beat;
       const oldPlace = oldPlaceOf ? oldPlaceOf(beat, address) : address;
@@ -76,11 +78,13 @@ export function keepLevels(before: SongModel, edited: Edited): SongModel {
       return dynamicsAt(model, address) === level ? beat : { ...beat, dynamics: level };
     };
     return mapList(track, "bars", (bar, barIndex) =>
-      mapList(bar, "voices", (voice, voiceIndex) =>
-        mapList(voice, "beats", (beat, beatIndex) =>
-          kept(beat, { trackIndex, barIndex, voiceIndex, beatIndex }),
-        ),
-      ),
+      barIndex >= end
+        ? bar
+        : mapList(bar, "voices", (voice, voiceIndex) =>
+            mapList(voice, "beats", (beat, beatIndex) =>
+              kept(beat, { trackIndex, barIndex, voiceIndex, beatIndex }),
+            ),
+          ),
     );
   });
 }
