@@ -2,8 +2,8 @@ import { createStore } from "zustand/vanilla";
 import { scoreStore } from "./score-store.ts";
 
 /**
- * The open song for panels around the music. It is the score store's, but after a key that writes or moves in the music
- * the page shows the music first, and the panels follow in the next moment.
+ * The open song for panels around the music, and for the sound engine. It is the score store's, but after a key that writes
+ * or moves in the music, and after pasting, the page shows the music first, and they follow in the next moment.
  */
 export const trailingScore = createStore(() => scoreStore.getState());
 
@@ -26,7 +26,7 @@ export function typeInScore(run: () => unknown): unknown {
   }
 }
 
-/** To be called before anybody uses a panel: its controls go on from what they show. */
+/** To be called before anybody uses a panel, whose controls go on from what they show, and before the song is played. */
 export function catchUpWithScore(): void {
   if (awaited !== null) cancelAnimationFrame(awaited);
   awaited = null;

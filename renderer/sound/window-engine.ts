@@ -1,6 +1,6 @@
 import { groupMemberIndexes, type SoundId, type TrackModel } from "@quavrelle/model";
 import { gainFromVolume, panFromBalance } from "@quavrelle/sequence";
-import { scoreStore } from "../editing/index.ts";
+import { catchUpWithScore, scoreStore, trailingScore } from "../editing/index.ts";
 import { type End, observe, playbackStore } from "../state/index.ts";
 import { pedalboardStore } from "./boards/pedalboard-store.ts";
 import { resolveSoundDefault } from "./boards/presets.ts";
@@ -49,7 +49,7 @@ const defaultChainFor = (sound: SoundId): PedalChain =>
 /** Pedals take a while to build: a document is shown first. */
 const LONGEST_WAIT_MS = 500;
 
-/** Keeps the engine as the open song, its mixer and its boards are. */
+/** Keeps the engine as the open song, its mixer and its boards are. A typed note is drawn first: it changes none of these. */
 export function followSong(engine: PedalboardEngine): readonly End[] {
   let atRest = programsAtRest();
   const sound = setEngineToSong(
@@ -80,8 +80,8 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
       ({ liveTrack }) => liveTrack,
       (liveTrack) => engine.setLiveInput(liveTrack),
     ),
-    ...[scoreStore, playbackStore, pedalboardStore].map((store) => store.subscribe(followCursor)),
-    scoreStore.subscribe(({ model }, { model: before }) => {
+    ...[trailingScore, playbackStore, pedalboardStore].map((store) => store.subscribe(followCursor)),
+    trailingScore.subscribe(({ model }, { model: before }) => {
       if (model.tracks !== before.tracks) sound.mix();
       if (model !== before) boardSoon();
     }),
@@ -98,6 +98,7 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
       playbackStore,
       ({ isPlaying }) => isPlaying,
       (isPlaying) => {
+        catchUpWithScore();
         if (!isPlaying) engine.allNotesOff();
         if (!isPlaying) sound.rewind();
         if (pending) board();
