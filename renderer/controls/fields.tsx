@@ -421,13 +421,15 @@ export const SubmitsAtOnce = createContext(false);
  * null, when the value changes from outside, and when the fields write to another place.
  */
 function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string | null) => void] {
-  const place = use(EntryPlace);
-  const [typed, setTyped] = useState<{ text: string; value: T; place: string } | null>(null);
-  const isTyping = typed !== null && Object.is(typed.value, value) && typed.place === place;
+  const [typed, setTyped] = useState<{ text: string; value: T; place: string | null } | null>(null);
+  // Asked only while there is a draft: all fields would be drawn again with every step of the cursor.
+  const place = typed && use(EntryPlace);
+  const isTyping = typed !== null && Object.is(typed.value, value) && (typed.place ?? place) === place;
   if (typed && !isTyping) setTyped(null);
+  else if (typed?.place === null) setTyped({ ...typed, place });
   return [
     isTyping ? typed.text : display(value),
-    (text) => setTyped(text === null ? null : { text, value, place }),
+    (text) => setTyped(text === null ? null : { text, value, place: typed?.place ?? null }),
   ];
 }
 

@@ -254,7 +254,7 @@ test("rows stay in their places when the cursor goes on to a rest", async () => 
   const before = place(field("Lyrics").element());
   scoreStore.setSelection(collapseTo({ ...now().selection.focus, beatIndex: 1 }));
   await expect.element(field("Fret")).toBeDisabled();
-  await expect.element(field("Fret")).toHaveValue("");
+  await expect.element(field("Fret")).toHaveValue("\u00a0");
   await expect.element(button("Whammy: None")).toBeDisabled();
   expect(place(field("Lyrics").element())).toBe(before);
 });

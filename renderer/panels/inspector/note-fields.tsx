@@ -8,6 +8,7 @@ import {
   resolveDrumLabel,
   TONE_NAMES,
 } from "@quavrelle/model";
+import { memo } from "react";
 import { InspectorRow, NumberField } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { useHasFlats } from "../../score/index.ts";
@@ -24,7 +25,7 @@ interface FretRowProps {
 }
 
 /** The string of a note, and its fret to change. */
-export function FretRow({ string, fret, name, command }: FretRowProps) {
+export const FretRow = memo(function FretRow({ string, fret, name, command }: FretRowProps) {
   const { t } = useT();
   return (
     <InspectorRow label={t("inspector.note.stringFret")}>
@@ -35,13 +36,16 @@ export function FretRow({ string, fret, name, command }: FretRowProps) {
         min={0}
         max={MAX_FRET}
         value={fret ?? 0}
-        format={fret === undefined ? () => "" : undefined}
+        format={fret === undefined ? showNothing : undefined}
         disabled={fret === undefined}
         onCommit={(next) => scoreStore.apply(command(next))}
       />
     </InspectorRow>
   );
-}
+});
+
+/** A space that is written: when a text comes where none was, the browser puts the window's layers together anew. */
+const showNothing = () => "\u00a0";
 
 interface PitchFieldsProps {
   octave: number;
