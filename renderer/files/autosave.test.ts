@@ -9,6 +9,7 @@ import { playbackStore, windowStore } from "../state/index.ts";
 import { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
 import { autosaveSettled, listRecoveries } from "./recoveries.ts";
 import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
+import { stubWindow } from "./testing/idle-window.ts";
 
 const setTempo =
   (tempoBpm: number): EditCommand =>
@@ -24,7 +25,7 @@ let stop: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  vi.stubGlobal("window", new EventTarget());
+  stubWindow();
   bridge = installFakeBridge();
   await listRecoveries();
   scoreStore.replaceDocument(song("w"), { filePath: A });
@@ -61,7 +62,7 @@ test("a pause in typing is enough, and what is set while the song plays is kept,
   scoreStore.apply(retitle("2"));
   await vi.advanceTimersByTimeAsync(1500);
   expect(bridge.autosaveWrites).toEqual([]);
-  await vi.advanceTimersByTimeAsync(500);
+  await vi.advanceTimersByTimeAsync(600);
   expect(bridge.autosaveWrites).toEqual([keyA]);
 
   onTestFinished(keepLiveEdits());

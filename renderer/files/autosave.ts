@@ -1,8 +1,8 @@
 import type { SongModel } from "@quavrelle/model";
 import { documentViewStore, type ScoreFields, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
-import { clearError, playbackStore, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
-import { nativeFileText, UnsavableDocumentError } from "./documents.ts";
+import { clearError, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import { nativeFileInSteps, UnsavableDocumentError } from "./documents.ts";
 import { fileVersionSavedAt } from "./file-version.ts";
 import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
 
@@ -20,7 +20,7 @@ export function startAutosave(): () => void {
   complaint = null;
   formerKeys = new Set();
   const startTimer = () =>
-    setInterval(writeUnheard, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
+    setInterval(writeUnfelt, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
   let timer = startTimer();
   const stopFollowingSettings = uiSettingsStore.subscribe((state, previous) => {
     if (state.autosaveIntervalSeconds === previous.autosaveIntervalSeconds) return;
@@ -32,23 +32,20 @@ export function startAutosave(): () => void {
     followDocument(state, previous);
     if (state.model === previous.model) return;
     clearTimeout(pause);
-    pause = setTimeout(writeUnheard, Math.max(PAUSE_MS, PAUSE_PER_WRITING * writingTime));
+    pause = setTimeout(writeUnfelt, PAUSE_MS);
   });
-  for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeIfDirty);
+  for (const moment of LAST_MOMENTS) window.addEventListener(moment, writeNow);
   return () => {
     clearInterval(timer);
     clearTimeout(pause);
     stopFollowingSettings();
     stopFollowingScore();
-    for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeIfDirty);
+    for (const moment of LAST_MOMENTS) window.removeEventListener(moment, writeNow);
+    finishWriting();
   };
 }
 
 const PAUSE_MS = 2000;
-/** A long song on a slow computer is written less often: whoever goes on meanwhile would feel it. */
-const PAUSE_PER_WRITING = 15;
-/** How long the page stood still for the last text, in milliseconds. */
-let writingTime = 0;
 
 /** After these the page may not run again. */
 const LAST_MOMENTS = ["blur", "pagehide"];
@@ -70,13 +67,14 @@ let complaint: string | null = null;
  * could not be written.
  */
 export async function flushAutosave(): Promise<boolean> {
-  writeIfDirty();
+  writeNow();
   await autosaveSettled();
   return !scoreStore.getState().dirty || heardSong() !== unkept;
 }
 
 /** Removes a document's autosave: the user gave its changes up. They are not written again. */
 export async function discardAutosave(key: string): Promise<void> {
+  finishWriting();
   writtenKeys.delete(key);
   if (key === scoreStore.getState().documentKey) {
     settled = { song: heardSong(), key };
@@ -91,23 +89,48 @@ export async function discardAutosave(key: string): Promise<void> {
  * autosave is removed is then not asked about a song that stands in its file.
  */
 export function refreshAutosave(): void {
-  if (writtenKeys.has(scoreStore.getState().documentKey)) writeUnheard();
+  finishWriting();
+  if (writtenKeys.has(scoreStore.getState().documentKey)) writeNow();
 }
 
-/** Writes now, unless the song plays and is so long that its notes would come late: then one of the next times does. */
-function writeUnheard(): void {
-  if (!playbackStore.getState().isPlaying || writingTime < LONGEST_HOLD_MS) writeIfDirty();
+/** Makes the file in idle moments, a step in each: whoever writes or plays meanwhile waits for one of them at most. */
+function writeUnfelt(): void {
+  const steps = beginWriting();
+  const goOn = () => {
+    if (steps?.next().done === false) requestIdleCallback(goOn, { timeout: LONGEST_WAIT_MS });
+  };
+  goOn();
 }
 
-/** Sounds are handed to the engine a tenth of a second ahead. */
-const LONGEST_HOLD_MS = 80;
+/** For each step, on a page that is never idle. */
+const LONGEST_WAIT_MS = 50;
 
-function writeIfDirty(): void {
+function writeNow(): void {
+  beginWriting();
+  finishWriting();
+}
+
+/** What is being written, which stops at each step. */
+let writing: Generator<void, void> | null = null;
+
+/** Null when there is nothing new to write. */
+function beginWriting(): typeof writing {
   const { dirty, documentKey: key } = scoreStore.getState();
   const song = heardSong();
-  if (!dirty || (settled?.song === song && settled.key === key)) return;
-  const writing = { song, key };
-  settled = writing;
+  if (!dirty || (settled?.song === song && settled.key === key)) return null;
+  finishWriting();
+  writing = write(song, key);
+  return writing;
+}
+
+/** Whatever else is done about autosaves comes after this, and so finds them as if writing took no time. */
+function finishWriting(): void {
+  while (writing?.next().done === false);
+}
+
+function* write(song: SongModel, key: string): Generator<void, void> {
+  const own = { song, key };
+  settled = own;
   const failed = (error: unknown) => {
     unkept = song;
     if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
@@ -118,21 +141,15 @@ function writeIfDirty(): void {
       reportFailure("[autosave] failed to write:", "app.error.autosaveFailed", error);
       complaint = windowStore.getState().error;
     }
-    if (settled === writing) settled = null;
+    if (settled === own) settled = null;
   };
-  const begun = performance.now();
   let bytes: Uint8Array;
   try {
-    const options = { savedAt: fileVersionSavedAt(), isIndented: false };
-    bytes = new TextEncoder().encode(nativeFileText(song, documentViewStore.snapshot(), options));
+    bytes = yield* nativeFileInSteps(song, documentViewStore.snapshot(), fileVersionSavedAt());
   } catch (error) {
     failed(error);
     return;
   }
-  // Handing it over takes as long again.
-  setTimeout(() => {
-    writingTime = performance.now() - begun;
-  });
   writtenKeys.add(key);
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
@@ -155,6 +172,7 @@ function followDocument(state: ScoreFields, previous: ScoreFields): void {
   if (state.model !== previous.model) settled = null;
   const isSameDocument = state.documentInstance === previous.documentInstance;
   const isRenamed = state.documentKey !== previous.documentKey;
+  if (!isSameDocument || isRenamed || !state.dirty) finishWriting();
   if (isSameDocument && previous.dirty && !state.dirty) {
     hideComplaint();
     for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);

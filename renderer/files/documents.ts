@@ -2,6 +2,7 @@ import { APP_VERSION, type FileFilter, getIpcClient } from "@quavrelle/bridge";
 import type { MessageKey } from "@quavrelle/i18n";
 import {
   type ConversionWarning,
+  checkInSteps,
   type DocumentView,
   deserializeSong,
   formatIssueForLog,
@@ -10,6 +11,7 @@ import {
   repairAndValidate,
   type SongModel,
   serializeSong,
+  songBytesInSteps,
   type ValidationIssue,
 } from "@quavrelle/model";
 import { getTranslator } from "../state/index.ts";
@@ -127,7 +129,7 @@ export async function saveDocument(
   view: DocumentView,
   { savedAt = new Date(), isOutdated = false } = {},
 ): Promise<string | null> {
-  const bytes = new TextEncoder().encode(nativeFileText(song, view, { savedAt }));
+  const bytes = new TextEncoder().encode(nativeFileText(song, view, savedAt));
   const { dialog, file } = getIpcClient();
   if (path !== null) return (await file.write({ path, bytes, isOutdated }))?.path ?? null;
   const saved = await dialog.saveFile({
@@ -139,11 +141,18 @@ export async function saveDocument(
 }
 
 /** The text of the native file. Fails with `UnsavableDocumentError`. */
-export const nativeFileText = (
+export const nativeFileText = (song: SongModel, view: DocumentView, savedAt = new Date()): string =>
+  serializeSong(songForSaving(song), { savedAt, appVersion: APP_VERSION, view });
+
+/** The bytes of the same file without indentation, made in steps that nobody feels. Fails with `UnsavableDocumentError`. */
+export function* nativeFileInSteps(
   song: SongModel,
   view: DocumentView,
-  { savedAt = new Date(), isIndented = true }: { savedAt?: Date | undefined; isIndented?: boolean } = {},
-): string => serializeSong(songForSaving(song), { savedAt, appVersion: APP_VERSION, view, isIndented });
+  savedAt = new Date(),
+): Generator<void, Uint8Array> {
+  yield* checkInSteps(song);
+  return yield* songBytesInSteps(songForSaving(song), { savedAt, appVersion: APP_VERSION, view });
+}
 
 /** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */
 function songForSaving(song: SongModel): SongModel {

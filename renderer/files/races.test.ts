@@ -10,6 +10,7 @@ import { playbackStore } from "../state/index.ts";
 import { discardAutosave, startAutosave } from "./autosave.ts";
 import { listRecoveries } from "./recoveries.ts";
 import { saveOpenDocument } from "./save.ts";
+import { stubWindow } from "./testing/idle-window.ts";
 
 /*
  * Whatever the user does while the disk is slow: once it has caught up, unsaved changes are kept under the
@@ -27,6 +28,13 @@ const LATE_FIRST_SAVE: [string, number][] = [
   ["edit", 0],
   ["save as b", 1500],
   ["undo", 0],
+];
+
+/** The autosave has begun two seconds after the edit, and isn't done. */
+const DISCARDED_WHILE_WRITTEN: [string, number][] = [
+  ["edit", 0],
+  ...Array.from({ length: 7 }, (): [string, number] => ["wait a moment", 0]),
+  ["discard and start anew", 0],
 ];
 
 const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
@@ -53,7 +61,7 @@ const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
 
 test("no order of saves, edits and autosaves leaves the wrong thing on disk", async () => {
   vi.useFakeTimers();
-  vi.stubGlobal("window", new EventTarget());
+  stubWindow({ idleAfter: 200 });
   const step = fc.tuple(fc.constantFrom(...Object.keys(actions)), fc.constantFrom(0, 10, 700, 1500));
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 25 }), async (steps) => {
@@ -85,7 +93,7 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
       expectKept();
       for (const stop of stops) stop();
     }),
-    { numRuns: 300, examples: [[LATE_FIRST_SAVE]] },
+    { numRuns: 300, examples: [[LATE_FIRST_SAVE], [DISCARDED_WHILE_WRITTEN]] },
   );
   vi.useRealTimers();
 });

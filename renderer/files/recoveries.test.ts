@@ -18,6 +18,7 @@ import {
   restoreNewestRecovery,
 } from "./recoveries.ts";
 import { saveOpenDocument } from "./save.ts";
+import { stubWindow } from "./testing/idle-window.ts";
 
 const A = "/a.quavrelle";
 const B = "/b.quavrelle";
@@ -29,7 +30,7 @@ let stop: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: 0 });
-  vi.stubGlobal("window", new EventTarget());
+  stubWindow();
   vi.spyOn(console, "info").mockImplementation(() => {});
   bridge = installFakeBridge();
   windowStore.setState({ recoveries: null, earlierWork: null });
@@ -156,7 +157,7 @@ test.each([
   const write = vi.spyOn(globalThis.quavrelle!.file, "write");
   const savedAt = new Date(time);
   await edit("ours");
-  bridge.files.set(A, nativeFileText(song("h h"), { scoreViewMode: "multi" }, { savedAt }));
+  bridge.files.set(A, nativeFileText(song("h h"), { scoreViewMode: "multi" }, savedAt));
   await crash();
   for (const _ of ["Later", "Restore"])
     expect(await open(A)).toMatchObject({ otherTitle: "ours", fileSavedAt: savedAt.toISOString() });

@@ -83,6 +83,7 @@ export {
   InvalidSongError,
   type ScoreViewMode,
   serializeSong,
+  songBytesInSteps,
 } from "./file/native-file.ts";
 export {
   buildPads,
@@ -137,7 +138,7 @@ export {
   toMainBeat,
   voiceAt,
 } from "./places.ts";
-export { type Repair, repairAndValidate, repairSong } from "./repair.ts";
+export { checkInSteps, type Repair, repairAndValidate, repairSong } from "./repair.ts";
 export {
   type InstrumentKind,
   instrumentKindOf,

@@ -20,6 +20,14 @@ import { clamp, compact, isIntegerInRange, isRecord, isSameList, remember } from
 export const repairAndValidate = (song: SongModel): CheckedSong =>
   isRecord(song) ? checkOnce(song) : check(song);
 
+/** Does the most of that in advance, a track at a time, for a page that can't stand still for all of it. */
+export function* checkInSteps(song: SongModel): Generator<void, void> {
+  for (const track of song.tracks) {
+    check({ ...song, tracks: [track] });
+    yield;
+  }
+}
+
 /** What a song is worth after repair. It is sound exactly when there are no errors. */
 interface CheckedSong extends RepairedSong {
   readonly issues: readonly ValidationIssue[];
@@ -97,12 +105,20 @@ class RepairLog {
 
 function repairTrack(track: TrackModel, barCount: number, log: RepairLog): TrackModel {
   const withLayout = repairLayoutFields(track, barCount, log);
+  const { repaired, repairs } = repairBars(withLayout);
+  for (const { kind, count } of repairs) log.add(kind, count);
+  return repaired;
+}
+
+/** Most edits leave all tracks but one as they were. */
+const repairBars = remember((track: TrackModel) => {
+  const log = new RepairLog();
   const stringCount = isStringsTrack(track) ? track.tuning?.length : undefined;
-  const withBeats = mapList(withLayout, "bars", (bar) =>
+  const withBeats = mapList(track, "bars", (bar) =>
     mapBeats(bar, (beat) => repairBeat(beat, stringCount, log)),
   );
-  return repairSustainSequence(withBeats, log);
-}
+  return { repaired: repairSustainSequence(withBeats, log), repairs: log.toArray() };
+});
 
 /** Drops the sustain marks that press a pedal already down or lift one already up. */
 function repairSustainSequence(track: TrackModel, log: RepairLog): TrackModel {

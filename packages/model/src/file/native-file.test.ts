@@ -11,6 +11,7 @@ import {
   NewerFormatVersionError,
   normalizeTrillUnits,
   serializeSong,
+  songBytesInSteps,
 } from "./native-file.ts";
 
 const written = { savedAt: new Date("2026-01-31T12:00:00Z"), appVersion: "1.2.3" };
@@ -42,6 +43,16 @@ test("the file says what it is before it holds the song", () => {
   );
   expect(deserializeSong(file).view).toEqual({ scoreViewMode: "single" });
   expect(JSON.parse(text(song("w")))).not.toHaveProperty("view");
+});
+
+test.each([
+  ["with every field", richSong],
+  ["of several steps", { ...song("q q q q | ".repeat(500)), title: "Öl 🎸", artist: undefined }],
+])("a song %s has the same file in steps, without the indentation", (_, model) => {
+  const steps = songBytesInSteps(model as SongModel, written);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  expect(new TextDecoder().decode(step.value)).toBe(JSON.stringify(JSON.parse(text(model as SongModel))));
 });
 
 test("a saved song opens as the same song", () => {

@@ -25,27 +25,74 @@ interface SongFile {
 }
 
 /** The text of a file with the song. Only a song without errors can be opened again: see `repairAndValidate`. */
-export function serializeSong(
+export const serializeSong = (song: SongModel, options: SerializeOptions): string =>
+  JSON.stringify(fileWith(song, options), null, 2);
+
+/**
+ * The bytes of the same file without indentation: people can't read it, and it is a quarter as long. Made in steps so short
+ * that whoever writes meanwhile feels none.
+ */
+export function* songBytesInSteps(
   song: SongModel,
-  { savedAt, appVersion, view, isIndented = true }: SerializeOptions,
-): string {
-  const file: SongFile = {
-    format: FORMAT,
-    formatVersion: FORMAT_VERSION,
-    savedAt: savedAt.toISOString(),
-    appVersion,
-    model: song,
-    ...(view && { view }),
-  };
-  return JSON.stringify(file, null, isIndented ? 2 : 0);
+  options: SerializeOptions,
+): Generator<void, Uint8Array<ArrayBuffer>> {
+  const encoder = new TextEncoder();
+  const parts: Uint8Array[] = [];
+  let text = "";
+  for (const piece of jsonPieces(fileWith(song, options), BAR_DEPTH)) {
+    text += piece;
+    if (text.length < STEP_LENGTH) continue;
+    parts.push(encoder.encode(text));
+    text = "";
+    yield;
+  }
+  parts.push(encoder.encode(text));
+  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return bytes;
 }
+
+/** In characters. */
+const STEP_LENGTH = 1 << 15;
+
+/** A bar is a piece of the text: file, model, tracks, track, bars. */
+const BAR_DEPTH = 5;
+
+/** What `JSON.stringify` gives for a value of a file, in pieces: down to that depth, each entry is one. */
+function* jsonPieces(value: unknown, depth: number): Generator<string, void> {
+  if (depth === 0 || typeof value !== "object" || value === null) {
+    yield JSON.stringify(value ?? null);
+    return;
+  }
+  const isList = Array.isArray(value);
+  let lead = "";
+  yield isList ? "[" : "{";
+  for (const [key, entry] of Object.entries(value)) {
+    if (entry === undefined && !isList) continue;
+    yield isList ? lead : `${lead}${JSON.stringify(key)}:`;
+    yield* jsonPieces(entry, depth - 1);
+    lead = ",";
+  }
+  yield isList ? "]" : "}";
+}
+
+const fileWith = (song: SongModel, { savedAt, appVersion, view }: SerializeOptions): SongFile => ({
+  format: FORMAT,
+  formatVersion: FORMAT_VERSION,
+  savedAt: savedAt.toISOString(),
+  appVersion,
+  model: song,
+  ...(view && { view }),
+});
 
 interface SerializeOptions {
   readonly savedAt: Date;
   readonly appVersion: string;
   readonly view?: DocumentView;
-  /** People can read it, and it is four times as long. */
-  readonly isIndented?: boolean;
 }
 
 /**
