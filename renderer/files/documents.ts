@@ -151,7 +151,9 @@ export function* nativeFileInSteps(
   savedAt = new Date(),
 ): Generator<void, Uint8Array> {
   yield* checkInSteps(song);
-  return yield* songBytesInSteps(songForSaving(song), { savedAt, appVersion: APP_VERSION, view });
+  const sound = songForSaving(song);
+  yield;
+  return yield* songBytesInSteps(sound, { savedAt, appVersion: APP_VERSION, view });
 }
 
 /** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */

@@ -23,7 +23,10 @@ export const repairAndValidate = (song: SongModel): CheckedSong =>
 /** Does the most of that in advance, a track at a time, for a page that can't stand still for all of it. */
 export function* checkInSteps(song: SongModel): Generator<void, void> {
   for (const track of song.tracks) {
-    check({ ...song, tracks: [track] });
+    const solo = { ...song, tracks: [track] };
+    repairSong(solo);
+    yield;
+    check(solo);
     yield;
   }
 }
