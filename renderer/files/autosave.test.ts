@@ -9,7 +9,6 @@ import { playbackStore, windowStore } from "../state/index.ts";
 import { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
 import { autosaveSettled, listRecoveries } from "./recoveries.ts";
 import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
-import { stubWindow } from "./testing/idle-window.ts";
 
 const setTempo =
   (tempoBpm: number): EditCommand =>
@@ -25,7 +24,7 @@ let stop: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  stubWindow();
+  vi.stubGlobal("window", new EventTarget());
   bridge = installFakeBridge();
   await listRecoveries();
   scoreStore.replaceDocument(song("w"), { filePath: A });

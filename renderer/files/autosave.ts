@@ -93,17 +93,14 @@ export function refreshAutosave(): void {
   if (writtenKeys.has(scoreStore.getState().documentKey)) writeNow();
 }
 
-/** Makes the file in idle moments, a step in each: whoever writes or plays meanwhile waits for one of them at most. */
+/** Writes with room for others between the steps: a key or a note that is due waits for one of them at most. */
 function writeUnfelt(): void {
   const steps = beginWriting();
   const goOn = () => {
-    if (steps?.next().done === false) requestIdleCallback(goOn, { timeout: LONGEST_WAIT_MS });
+    if (steps?.next().done === false) setTimeout(goOn);
   };
   goOn();
 }
-
-/** For each step, on a page that is never idle. */
-const LONGEST_WAIT_MS = 50;
 
 function writeNow(): void {
   beginWriting();

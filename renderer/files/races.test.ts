@@ -10,7 +10,6 @@ import { playbackStore } from "../state/index.ts";
 import { discardAutosave, startAutosave } from "./autosave.ts";
 import { listRecoveries } from "./recoveries.ts";
 import { saveOpenDocument } from "./save.ts";
-import { stubWindow } from "./testing/idle-window.ts";
 
 /*
  * Whatever the user does while the disk is slow: once it has caught up, unsaved changes are kept under the
@@ -30,10 +29,10 @@ const LATE_FIRST_SAVE: [string, number][] = [
   ["undo", 0],
 ];
 
-/** The autosave has begun two seconds after the edit, and isn't done. */
+/** The autosave begins two seconds after the edit, and has just done its first step. */
 const DISCARDED_WHILE_WRITTEN: [string, number][] = [
   ["edit", 0],
-  ...Array.from({ length: 7 }, (): [string, number] => ["wait a moment", 0]),
+  ...Array.from({ length: 8 }, (): [string, number] => ["wait a moment", 0]),
   ["discard and start anew", 0],
 ];
 
@@ -47,7 +46,7 @@ const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
     if (playbackStore.getState().isPlaying) setLiveMix(0, { volume });
     else scoreStore.apply(setTrackVolume(0, volume));
   },
-  "wait a moment": () => vi.advanceTimersByTimeAsync(300),
+  "wait a moment": () => vi.advanceTimersByTimeAsync(250),
   "wait for the autosave": () => vi.advanceTimersByTimeAsync(30_000),
   "look elsewhere": () => window.dispatchEvent(new Event("blur")),
   save: () => saveOpenDocument(),
@@ -61,7 +60,7 @@ const actions: Readonly<Record<string, (bridge: FakeBridge) => unknown>> = {
 
 test("no order of saves, edits and autosaves leaves the wrong thing on disk", async () => {
   vi.useFakeTimers();
-  stubWindow({ idleAfter: 200 });
+  vi.stubGlobal("window", new EventTarget());
   const step = fc.tuple(fc.constantFrom(...Object.keys(actions)), fc.constantFrom(0, 10, 700, 1500));
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 25 }), async (steps) => {

@@ -18,7 +18,6 @@ import {
   restoreNewestRecovery,
 } from "./recoveries.ts";
 import { saveOpenDocument } from "./save.ts";
-import { stubWindow } from "./testing/idle-window.ts";
 
 const A = "/a.quavrelle";
 const B = "/b.quavrelle";
@@ -30,7 +29,7 @@ let stop: () => void;
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: 0 });
-  stubWindow();
+  vi.stubGlobal("window", new EventTarget());
   vi.spyOn(console, "info").mockImplementation(() => {});
   bridge = installFakeBridge();
   windowStore.setState({ recoveries: null, earlierWork: null });
