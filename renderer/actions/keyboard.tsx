@@ -137,8 +137,18 @@ export function KeyboardController({
 const writeFirst = ({ target }: KeyboardEvent, write: () => unknown): unknown =>
   target instanceof Element && regionOf(target) !== undefined ? write() : typeInScore(write);
 
-/** With these begins whatever a pointer or a screen reader does with a panel. */
-const PANEL_USES = ["pointerdown", "mousedown", "click", "contextmenu", "focusin"] as const;
+/**
+ * With these begins whatever a pointer or a screen reader does with a panel. A window that gets hidden shows no next picture
+ * for them to follow.
+ */
+const PANEL_USES = [
+  "pointerdown",
+  "mousedown",
+  "click",
+  "contextmenu",
+  "focusin",
+  "visibilitychange",
+] as const;
 
 /** Their controls must go on from the song as it is. Where the focus comes in, React may be at work itself. */
 const bringPanelsUpToDate = ({ type }: Event): void => {

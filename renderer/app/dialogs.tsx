@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense } from "react";
+import { type ComponentType, lazy, Suspense, useDeferredValue } from "react";
 import { useStore } from "zustand";
 import { ApprovalQuestion } from "../ai-clients/index.ts";
 import { audioInputStore } from "../audio-input/index.ts";
@@ -35,7 +35,9 @@ export const Dialogs = () => (
 
 function OpenDialog() {
   const open = useStore(dialogStore, (state) => state.open);
-  if (!open) return null;
+  // React holds back for a third of a second what follows an empty place. Prepared aside, a dialog appears once it is loaded.
+  const prepared = useDeferredValue(open);
+  if (!open || open !== prepared) return null;
   // Which properties belong to which dialog is checked where it is opened.
   const Dialog = DIALOGS[open.id] as ComponentType<typeof open.props>;
   return <Dialog {...open.props} />;

@@ -22,14 +22,15 @@ export function rehearseTyping(view: TabView): () => void {
   };
 }
 
-/** What runs more than once is compiled better. */
+/** What runs often is compiled better: after this many, the first digits take hardly longer than those behind them. */
+const REHEARSALS = 20;
 const FRETS = [5, 7, 12];
 
 /** A step at a time, so that a key waits for one of them at most. */
 function* rehearsal(view: TabView): Generator<void, void> {
   try {
-    for (const fret of FRETS) {
-      const edited = scoreStore.tryOut(enterFret(fret));
+    for (let count = 0; count < REHEARSALS; count += 1) {
+      const edited = scoreStore.tryOut(enterFret(FRETS[count % FRETS.length]!));
       yield;
       if (edited) yield* view.rehearse(edited.model);
     }

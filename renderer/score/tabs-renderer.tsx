@@ -370,16 +370,20 @@ function OverlayMarks({ marks, isPlaying, fretBuffer, playbackCursor }: OverlayM
       <div ref={playbackCursor} className="playback-cursor" />
       {cursor && <div className="edit-cursor" style={placed(cursor.beatRect)} />}
       {cursor?.stringBand && <div className="edit-cursor-string" style={placed(cursor.stringBand)} />}
-      {cursor && fretBuffer !== null && (
-        <div className="fret-buffer" style={placedAt(fretBufferAnchor(cursor))}>
-          {fretBuffer}
-        </div>
-      )}
+      {/* It only moves out of sight: coming and going, it would have the browser arrange all layers of the window anew. */}
+      <div
+        className="fret-buffer"
+        style={cursor && fretBuffer !== null ? placedAt(fretBufferAnchor(cursor)) : AWAY}
+      >
+        {fretBuffer ?? 0}
+      </div>
     </div>
   );
 }
 
 const placed = ({ x, y, w, h }: OverlayRect): CSSProperties => ({ left: x, top: y, width: w, height: h });
+
+const AWAY: CSSProperties = { left: -100, top: -100 };
 
 /** The style sheet centres the badge on this point. */
 const placedAt = ({ x, y }: { x: number; y: number }): CSSProperties => ({ left: x, top: y });
