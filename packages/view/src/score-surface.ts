@@ -26,6 +26,9 @@ export class ScoreSurface {
   });
   readonly #spacer = element("qv-tab-spacer", {});
   #viewport: Rect | null = null;
+  #documentSize: DocumentSize | null = null;
+  /** The picture after which the scroll range follows the document. */
+  #fitting: number | null = null;
 
   constructor(host: HTMLElement) {
     this.canvas = document.createElement("canvas");
@@ -60,21 +63,39 @@ export class ScoreSurface {
   scrollTo(x: number, y: number): void {
     const { viewport } = this;
     if (Math.abs(viewport.x - x) < ROUNDING_ERROR && Math.abs(viewport.y - y) < ROUNDING_ERROR) return;
+    if (this.#fitting !== null) this.#fitDocument();
     this.container.scrollLeft = x;
     this.container.scrollTop = y;
     this.measureAnew();
   }
 
-  /** A width of null is that of the viewport, and nothing scrolls sideways. */
+  /**
+   * A width of null is that of the viewport, and nothing scrolls sideways. Where the viewport stays in its place, the scroll
+   * range follows after the next picture: the browser arranges all layers of the window anew for it.
+   */
   setDocumentSize(width: number | null, height: number): void {
+    const last = this.#documentSize;
+    if (last?.width === width && last.height === height) return;
+    this.#documentSize = { width, height };
+    const { x, y, ...view } = this.viewport;
+    const staysInPlace =
+      (y === 0 || y + view.height <= height) && (x === 0 || x + view.width <= (width ?? 0));
+    const scrollsAsBefore = last && (last.width === null) === (width === null);
+    if (staysInPlace && scrollsAsBefore)
+      this.#fitting ??= requestAnimationFrame(() => setTimeout(() => this.#fitDocument()));
+    else this.#fitDocument();
+  }
+
+  #fitDocument(): void {
+    if (this.#fitting !== null) cancelAnimationFrame(this.#fitting);
+    this.#fitting = null;
+    if (!this.#documentSize) return;
+    const { width, height } = this.#documentSize;
     const size = { width: width === null ? "" : pixels(width), height: pixels(height) };
     Object.assign(this.#spacer.style, size);
     Object.assign(this.overlay.style, { ...size, width: size.width || "100%" });
-    const overflowX = width === null ? "hidden" : "auto";
-    const { x, y, ...view } = this.viewport;
-    const isScrolledOut = (y > 0 && y + view.height > height) || (x > 0 && x + view.width > (width ?? 0));
-    if (isScrolledOut || this.container.style.overflowX !== overflowX) this.measureAnew();
-    this.container.style.overflowX = overflowX;
+    this.container.style.overflowX = width === null ? "hidden" : "auto";
+    this.measureAnew();
   }
 
   /**
@@ -95,8 +116,14 @@ export class ScoreSurface {
   }
 
   destroy(): void {
+    if (this.#fitting !== null) cancelAnimationFrame(this.#fitting);
     this.container.remove();
   }
+}
+
+interface DocumentSize {
+  readonly width: number | null;
+  readonly height: number;
 }
 
 const pixels = (length: number): string => `${Math.max(0, length)}px`;
