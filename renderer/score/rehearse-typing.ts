@@ -1,4 +1,4 @@
-import type { TabView } from "@quavrelle/view";
+import { type TabView, tabsOverlayGeometry } from "@quavrelle/view";
 import { enterFret, scoreStore } from "../editing/index.ts";
 import { playbackStore } from "../state/index.ts";
 
@@ -22,6 +22,13 @@ export function rehearseTyping(view: TabView): () => void {
   };
 }
 
+const MARKS = {
+  showBarFillMarks: true,
+  showSystemBreakMarks: true,
+  area: { x: 0, y: 0, width: 1000, height: 1000 },
+  describeDelta: String,
+};
+
 /** What runs often is compiled better: after this many, the first digits take hardly longer than those behind them. */
 const REHEARSALS = 20;
 const FRETS = [5, 7, 12];
@@ -32,7 +39,11 @@ function* rehearsal(view: TabView): Generator<void, void> {
     for (let count = 0; count < REHEARSALS; count += 1) {
       const edited = scoreStore.tryOut(enterFret(FRETS[count % FRETS.length]!));
       yield;
-      if (edited) yield* view.rehearse(edited.model);
+      if (!edited) return;
+      const { model: song, selection } = edited;
+      const document = yield* view.rehearse(song);
+      yield;
+      tabsOverlayGeometry(document, { song, selection, ...MARKS });
     }
   } catch (error) {
     // The user has lost nothing by it, and is told if the edit itself fails.

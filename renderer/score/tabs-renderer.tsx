@@ -222,7 +222,6 @@ function useTabView(
     // What was rendered with it is up to date, unless the view has another size now or can't draw the song.
     if (isFailed || created.document !== document)
       setShownLast({ song: shown.current!.song, document: created.document, isFailed });
-    tellUnsupported(created.unsupported);
   });
 
   useLayoutEffect(() => {
@@ -250,10 +249,12 @@ function useTabView(
     view.setModel(song, settings, !isSameDocument);
   });
 
-  // A line in the log takes a millisecond: whoever types fast needn't wait for one at every key.
+  // Lists and log can wait: whoever types fast shouldn't at every key.
   useEffect(() => {
-    if (!view || !document) return;
+    if (!view) return;
     const pending = requestIdleCallback(() => {
+      tellUnsupported(view.unsupported);
+      if (!document) return;
       logUnsupported(view.unsupported);
       console.info("[tabs] renderFinished: score render complete");
     });

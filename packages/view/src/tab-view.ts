@@ -179,14 +179,14 @@ export class TabView {
 
   /**
    * Does all that it takes to show an edited song, a step each time it is called on, and shows nothing of it. Edits that
-   * are shown later then find their code compiled.
+   * are shown later then find their code compiled. Gives the document.
    */
-  *rehearse(song: SongModel): Generator<void, void> {
+  *rehearse(song: SongModel): Generator<void, EngravedDocument | null> {
     // A hidden view has no width to lay a song out for.
-    if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return;
+    if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
     const { document } = engrave(song, this.#optionsWith(), this.#engraved.session);
     const target = this.canvas.getContext("2d");
-    if (!target) return;
+    if (!target) return null;
     const cache = this.#newCache();
     const { y: top, height, ...across } = this.#surface.viewport;
     for (let y = top; y < top + height; y += this.#tileHeight) {
@@ -199,6 +199,7 @@ export class TabView {
       paintDocumentTiled(this.#tiledPaint({ document, target, cache, isEdit: true }, row));
       target.restore();
     }
+    return document;
   }
 
   /** Paints the same engraving in other colours. */
