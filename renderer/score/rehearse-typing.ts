@@ -41,7 +41,8 @@ function* rehearsal(view: TabView): Generator<void, void> {
       yield;
       if (!edited) return;
       const { model: song, selection } = edited;
-      const document = yield* view.rehearse(song);
+      // One digit looks much like another: the last one leaves all other staves ready for it.
+      const document = yield* view.rehearse(song, count === REHEARSALS - 1);
       yield;
       tabsOverlayGeometry(document, { song, selection, ...MARKS });
     }

@@ -179,15 +179,16 @@ export class TabView {
 
   /**
    * Does all that it takes to show an edited song, a step each time it is called on, and shows nothing of it. Edits that
-   * are shown later then find their code compiled. Gives the document.
+   * are shown later then find their code compiled, and with `isLikely` what looks the same in them is drawn already. Gives the
+   * document.
    */
-  *rehearse(song: SongModel): Generator<void, EngravedDocument | null> {
+  *rehearse(song: SongModel, isLikely = false): Generator<void, EngravedDocument | null> {
     // A hidden view has no width to lay a song out for.
     if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
     const { document } = engrave(song, this.#optionsWith(), this.#engraved.session);
     const target = this.canvas.getContext("2d");
     if (!target) return null;
-    const cache = this.#newCache();
+    const cache = isLikely ? this.#cache : this.#newCache();
     const { y: top, height, ...across } = this.#surface.viewport;
     for (let y = top; y < top + height; y += this.#tileHeight) {
       yield;
@@ -196,7 +197,7 @@ export class TabView {
       target.beginPath();
       target.clip();
       const row = { ...across, y, height: this.#tileHeight };
-      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isEdit: true }, row));
+      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isEdit: !isLikely }, row));
       target.restore();
     }
     return document;
