@@ -87,10 +87,16 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
   return { systems, tiles: visible.length, rasterized, blitted: visible.length };
 }
 
-/** Caches one of the tiles in view that aren't yet, so that scrolling finds it; false when there is none. */
+/**
+ * Caches one of the tiles in view that aren't yet, so that scrolling finds it; false when there is none, or no room for
+ * all of them.
+ */
 export function keepNextTile(paint: TiledPaint): boolean {
   const key = themeKey(paint.theme);
+  let bytes = 0;
   for (const placed of tilesInView(paint)) {
+    bytes += placed.bytes;
+    if (bytes > paint.cache.budgetBytes) return false;
     const name = tileKey(placed.system, placed.tile, paint.view.transform.scale, key);
     if (paint.cache.get(name)) continue;
     keepTile(paint, placed, name);

@@ -53,6 +53,9 @@ export interface TabViewOptions {
 
 const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 
+/** How far down music is drawn before anybody scrolls there, in viewports. */
+const LOOK_AHEAD = 3;
+
 /**
  * Shows a song in a host element: engraves it for the viewport's width, paints what is in view and answers
  * what lies where. When a song cannot be engraved, the error is logged and the view is empty.
@@ -348,7 +351,9 @@ export class TabView {
     const paint = this.#tiledPaint({ document, cache: this.#cache, target, shown: this.#shownTiles, isEdit });
     try {
       this.#lastPaint = paintDocumentTiled(paint);
-      if (isEdit) this.#keepTilesWhenIdle(paint);
+      const { y, ...across } = paint.view.clip;
+      const ahead = { ...across, y, height: LOOK_AHEAD * across.height };
+      this.#keepTilesWhenIdle(this.#tiledPaint({ document, cache: this.#cache, target }, ahead));
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       logFailure(error);
@@ -370,7 +375,7 @@ export class TabView {
     };
   }
 
-  /** Caches what an edit drew, one tile whenever the window has nothing else to do. */
+  /** Caches what an edit drew, and what comes next, one tile whenever the window has nothing else to do. */
   #keepTilesWhenIdle(paint: TiledPaint): void {
     cancelIdleCallback(this.#keeping);
     this.#keeping = requestIdleCallback(() => {

@@ -48,7 +48,7 @@ export const connectPage = (
   if (location.origin !== origin || !(isFrame || isDocument)) return;
 
   /** The page stands still while the browser takes a piece, and for a large one much longer than for many small ones. */
-  const PIECE = 1 << 18;
+  const PIECE = 1 << 16;
   const { fetch } = window;
   let nextNumber = 1;
 
