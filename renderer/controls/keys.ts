@@ -27,7 +27,7 @@ type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "al
 export function comboFromEvent({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyPress): string {
   // A Latin letter says which key was meant, on every layout. Where Alt makes another character of it ("å" for A on a
   // Mac), and where keys write Cyrillic, Greek, Hebrew or Arabic letters, the place of the key counts.
-  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || /^\p{L}$/u.test(key));
+  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || (key > "~" && /^\p{L}$/u.test(key)));
   const name = (isPlaceMeant && keyFromCode(code)) || normalizeKey(key);
   const isShiftNamed = shiftKey && (name.length > 1 || /^[a-z]$/.test(name));
   const modifiers = [(metaKey || ctrlKey) && "Mod", altKey && "Alt", isShiftNamed && "Shift"];
