@@ -12,8 +12,11 @@ export interface TiledPaint extends RasterContext {
   readonly tileWidth?: number;
   /** What the target has shown since it was last emptied. */
   readonly shown?: ShownTiles;
-  /** Draws the missing tiles on the target itself: the quickest way to show an edit. `keepNextTile` caches them later. */
-  readonly isEdit?: boolean;
+  /**
+   * Draws the missing tiles on the target itself: the quickest way to show an edit or another place. `keepNextTile` caches
+   * them later.
+   */
+  readonly isAnew?: boolean;
 }
 
 /** The name of each tile on a canvas, by its place. */
@@ -45,7 +48,7 @@ interface PlacedTile {
  * Tiles begin and end on whole device pixels and are copied one to one: no seams, no blurred lines.
  */
 export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
-  const { theme, cache, target, shown = new Map(), isEdit = false } = paint;
+  const { theme, cache, target, shown = new Map(), isAnew = false } = paint;
   const ratio = paint.view.transform.scale;
   const visible = tilesInView(paint);
   cache.fitViewport(visible.reduce((sum, { bytes }) => sum + bytes, 0));
@@ -70,7 +73,7 @@ export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
       shown.set(place, name);
       let bitmap = cache.get(name);
       if (!bitmap) rasterized += 1;
-      if (!bitmap && isEdit) {
+      if (!bitmap && isAnew) {
         paintTile(paint, target, system, tile, ratio, { x, y });
         continue;
       }

@@ -82,7 +82,8 @@ export class TabView {
   #engravedWidth: number | null = null;
   #startsAtTop = false;
   #paintedRatio = 0;
-  #paintedHeight = 0;
+  /** The viewport as it was painted last. */
+  #painted: Rect = { x: 0, y: 0, width: 0, height: 0 };
   #lastPaint: TilePaintReport | null = null;
   #nearby: Rect | null = null;
   #isDestroyed = false;
@@ -200,7 +201,7 @@ export class TabView {
       target.beginPath();
       target.clip();
       const row = { ...across, y, height: this.#tileHeight };
-      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isEdit: !isLikely }, row));
+      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isAnew: !isLikely }, row));
       target.restore();
     }
     return document;
@@ -324,21 +325,25 @@ export class TabView {
     this.#surface.setDocumentSize(isHorizontal ? documentSize.width : null, documentSize.height);
     const scroll = this.#startsAtTop ? { top: 0, left: 0 } : anchor && scrollPositionFor(document, anchor);
     if (scroll) this.#surface.scrollTo(scroll.left, scroll.top);
-    this.#paint(!this.#startsAtTop);
     this.#startsAtTop = false;
+    this.#paint(true);
     this.#onEngraved?.();
   }
 
   #repaint = (): void => this.#paint();
 
-  #paint(isEdit = false): void {
+  #paint(isAnew = false): void {
     cancelIdleCallback(this.#keeping);
     if (this.#isDestroyed) return;
     const ratio = devicePixelRatio;
     if (ratio !== this.#paintedRatio) this.#cache.clear();
     this.#paintedRatio = ratio;
     if (this.#surface.syncBackingStore(ratio)) this.#shownTiles.clear();
-    this.#paintedHeight = this.#surface.viewport.height;
+    const { viewport } = this.#surface;
+    const isElsewhere =
+      Math.abs(viewport.y - this.#painted.y) >= viewport.height ||
+      Math.abs(viewport.x - this.#painted.x) >= viewport.width;
+    this.#painted = viewport;
     const target = this.canvas.getContext("2d");
     if (!target) return;
     if (!this.document) {
@@ -346,9 +351,15 @@ export class TabView {
       this.#shownTiles.clear();
       return;
     }
-    this.#tellNearby(this.#surface.viewport);
+    this.#tellNearby(viewport);
     const { document } = this;
-    const paint = this.#tiledPaint({ document, cache: this.#cache, target, shown: this.#shownTiles, isEdit });
+    const paint = this.#tiledPaint({
+      document,
+      cache: this.#cache,
+      target,
+      shown: this.#shownTiles,
+      isAnew: isAnew || isElsewhere,
+    });
     try {
       this.#lastPaint = paintDocumentTiled(paint);
       const { y, ...across } = paint.view.clip;
@@ -362,7 +373,7 @@ export class TabView {
   }
 
   #tiledPaint(
-    what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isEdit">,
+    what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isAnew">,
     clip = this.#surface.viewport,
   ): TiledPaint {
     return {
@@ -375,11 +386,15 @@ export class TabView {
     };
   }
 
-  /** Caches what an edit drew, and what comes next, one tile whenever the window has nothing else to do. */
+  /** Caches what was drawn at once, and what comes next, one tile whenever the window has nothing else to do. */
   #keepTilesWhenIdle(paint: TiledPaint): void {
     cancelIdleCallback(this.#keeping);
     this.#keeping = requestIdleCallback(() => {
-      if (keepNextTile(paint)) this.#keepTilesWhenIdle(paint);
+      try {
+        if (keepNextTile(paint)) this.#keepTilesWhenIdle(paint);
+      } catch {
+        // What can't be drawn is told of when it comes into sight.
+      }
     });
   }
 
@@ -417,7 +432,7 @@ export class TabView {
     const rect = kept && this.#columnOf(kept);
     const height = rect ? middleOf(rect) - this.#surface.viewport.y : -1;
     // After a change of size, what counts is the one that the view had.
-    const wasInView = height >= 0 && height < this.#paintedHeight;
+    const wasInView = height >= 0 && height < this.#painted.height;
     layOut();
     if (kept && wasInView) this.scrollToAddress(kept);
   }
