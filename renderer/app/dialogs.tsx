@@ -37,7 +37,7 @@ function OpenDialog() {
   const open = useStore(dialogStore, (state) => state.open);
   // React holds back for a third of a second what follows an empty place. Prepared aside, a dialog appears once it is loaded.
   const prepared = useDeferredValue(open);
-  if (!open || open !== prepared) return null;
+  if (!open || !prepared) return null;
   // Which properties belong to which dialog is checked where it is opened.
   const Dialog = DIALOGS[open.id] as ComponentType<typeof open.props>;
   return <Dialog {...open.props} />;

@@ -8,7 +8,6 @@ import {
   scoreStore,
   scoreViewTracks,
   selectTrack,
-  trailingScore,
 } from "../editing/index.ts";
 import { askBeforeClosing, openPath, songOnItsWay } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
@@ -72,7 +71,7 @@ export function publishWindowTitle(): readonly End[] {
   };
   void publish();
   return [
-    trailingScore.subscribe((state, previous) => {
+    scoreStore.subscribe((state, previous) => {
       // What was typed for another song is gone, though the field keeps the focus.
       if (state.documentInstance !== previous.documentInstance) windowStore.setState({ isTyping: false });
       void publish();
@@ -173,7 +172,10 @@ export function tellOfDialogs(): () => void {
 /** Counts edits, and that the pedalboard was looked at, where the user allows it. */
 export function countUsage(): readonly End[] {
   return [
-    startEditCounting(trailingScore.subscribe),
+    // Every one counts, but not before it is seen.
+    startEditCounting((listener) =>
+      scoreStore.subscribe((state, previous) => void requestIdleCallback(() => listener(state, previous))),
+    ),
     observe(
       uiSettingsStore,
       ({ isBottomPanelOpen, bottomPanelTab }) => isBottomPanelOpen && bottomPanelTab === "pedalboard",

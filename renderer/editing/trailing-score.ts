@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { scoreStore } from "./score-store.ts";
 
 /**
- * The open song for panels around the music, and for the sound engine. It is the score store's, but after a key that writes
+ * The open song for panels around the music, for what screen readers say of it, and for the sound engine. It is the score store's, but after a key that writes
  * or moves in the music, and after pasting, the page shows the music first, and they follow in the next moment.
  */
 export const trailingScore = createStore(() => scoreStore.getState());
@@ -12,7 +12,8 @@ let isTyping = false;
 let awaited: number | null = null;
 
 scoreStore.subscribe(() => {
-  if (isTyping) awaited ??= requestAnimationFrame(() => setTimeout(catchUpWithScore));
+  // A hidden window shows no next picture.
+  if (isTyping && !document.hidden) awaited ??= requestAnimationFrame(() => setTimeout(catchUpWithScore));
   else catchUpWithScore();
 });
 

@@ -214,6 +214,7 @@ function useTabView(
   const [nearby, setNearby] = useState<Rect>({ x: 0, y: 0, width: 0, height: 0 });
   const shown = useRef<ShownSong | null>(null);
   const document = view?.layOut(song, settings) ?? null;
+  // What the view showed last counts while it has no width to lay the song out for, and when it couldn't draw it.
   const engraved = document ? { song, document, isFailed: false } : shownLast;
 
   const focus = useEffectEvent(() => props.selection.focus);

@@ -120,8 +120,11 @@ function emitSystem(
     return looksTheSame ? known : drawStaff(system, staffFrame, frame);
   });
 
+  // Names take the room that the whole system gives them.
   const standsStill =
-    hasSamePlaces && staves.every(({ top }, index) => top === last.system.staves[index]!.top);
+    hasSamePlaces &&
+    system.height === last.system.height &&
+    staves.every(({ top }, index) => top === last.system.staves[index]!.top);
   const beneath = standsStill
     ? last.beneath
     : [
@@ -191,10 +194,16 @@ const isSameOnStaff = (a: AlignedSystem, b: AlignedSystem, staff: number): boole
     const other = b.bars[index]!;
     return (
       bar === other ||
-      showsOnlyRest(a.nearby[staff]![bar.barIndex - a.firstBar + 1]!) ||
+      showsOnlyRest(measuredOn(a, staff, bar)) ||
       hasSameColumns(bar.origin.staffAt(staff), other.origin.staffAt(staff))
     );
   });
+
+const measuredOn = (
+  { nearby, firstBar }: AlignedSystem,
+  staff: number,
+  { barIndex }: PlacedBar,
+): MeasuredBar => nearby[staff]![barIndex - firstBar + 1]!;
 
 /** Whether there is nothing in a bar but the rest in its middle, which stays there wherever other staves have notes. */
 const showsOnlyRest = ({ emptyBarRest, columns, marks, effects, spanners, bends }: MeasuredBar): boolean =>

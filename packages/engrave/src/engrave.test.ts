@@ -1,5 +1,5 @@
 import { type NoteModel, type SongModel, updateBar, updateBeat } from "@quavrelle/model";
-import { deepFreeze, song } from "@quavrelle/model/testing";
+import { deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
@@ -61,6 +61,21 @@ test.each<[string, SongModel, SongModel, Partial<EngraveOptions>, number, number
 test("a soft beat at the end of a bar changes the next one, where forte returns, and no others", () => {
   const { session } = engrave(duo, options);
   expect(engrave(soften(duo, 10), options, session).session.stats.measuredBars).toBe(2 * 2);
+});
+
+test("a track's name beside its staff takes the room that it has after an edit", () => {
+  const withBeat = (fields: object) =>
+    withFields(song("q q q q"), {
+      "tracks[0].shortName": "Rhythm Guitar",
+      "tracks[0].showTablature": false,
+      "tracks[0].bars[0].voices[0].beats[0]": { ...beat, ottava: "8va", text: "Text", ...fields },
+    });
+  const beat = { ...song("q").tracks[0]!.bars[0]!.voices[0]!.beats[0]!, chord: { name: "Am" } };
+  const before = engrave(withBeat({}), options);
+  // Only what was drawn can be kept.
+  expect(before.document.systems[0]!.segments).not.toHaveLength(0);
+  const edited = withBeat({ dynamics: "p", crescendo: "crescendo" });
+  expectSameDocument(engrave(edited, options, before.session).document, engrave(edited, options).document);
 });
 
 test("a first note between rests measures its own bar only, and leaves the drawings of silent staves", () => {

@@ -53,7 +53,7 @@ export interface TabViewOptions {
 
 const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 
-/** How far down music is drawn before anybody scrolls there, in viewports. */
+/** How far ahead music is drawn before anybody scrolls there, in viewports. */
 const LOOK_AHEAD = 3;
 
 /**
@@ -101,6 +101,7 @@ export class TabView {
     this.#newCache = () => new TileCache({ budgetBytes: cacheBudgetBytes, close: this.#rasterizer.close });
     this.#cache = this.#newCache();
     this.container.addEventListener("scroll", this.#repaint, { passive: true });
+    this.canvas.addEventListener("contextrestored", this.#paintAfresh);
     this.#resizes = new ResizeObserver(this.#resized);
     this.#resizes.observe(this.container);
     this.#stopWatchingRatio = watchPixelRatio(this.#repaint);
@@ -201,8 +202,11 @@ export class TabView {
       target.beginPath();
       target.clip();
       const row = { ...across, y, height: this.#tileHeight };
-      paintDocumentTiled(this.#tiledPaint({ document, target, cache, isAnew: !isLikely }, row));
-      target.restore();
+      try {
+        paintDocumentTiled(this.#tiledPaint({ document, target, cache, isAnew: !isLikely }, row));
+      } finally {
+        target.restore();
+      }
     }
     return document;
   }
@@ -210,8 +214,7 @@ export class TabView {
   /** Paints the same engraving in other colours. */
   setTheme(theme: PaintTheme): void {
     this.#theme = theme;
-    this.#cache.clear();
-    this.#repaint();
+    this.#paintAfresh();
   }
 
   /** The place at, or nearest to, a point of the window. */
@@ -332,6 +335,13 @@ export class TabView {
 
   #repaint = (): void => this.#paint();
 
+  /** A canvas that the graphics driver had lost comes back empty. */
+  #paintAfresh = (): void => {
+    this.#cache.clear();
+    this.#shownTiles.clear();
+    this.#repaint();
+  };
+
   #paint(isAnew = false): void {
     cancelIdleCallback(this.#keeping);
     if (this.#isDestroyed) return;
@@ -362,8 +372,8 @@ export class TabView {
     });
     try {
       this.#lastPaint = paintDocumentTiled(paint);
-      const { y, ...across } = paint.view.clip;
-      const ahead = { ...across, y, height: LOOK_AHEAD * across.height };
+      const { x, y, width, height } = viewport;
+      const ahead = { x, y, width: LOOK_AHEAD * width, height: LOOK_AHEAD * height };
       this.#keepTilesWhenIdle(this.#tiledPaint({ document, cache: this.#cache, target }, ahead));
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
