@@ -1,5 +1,6 @@
 import { type BeatModel, type NoteModel, type SongModel, updateBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
+import { DEFAULT_PAINT_THEME } from "@quavrelle/paint";
 import { TabView } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
@@ -87,12 +88,9 @@ const refretted = (beat: BeatModel): BeatModel => ({
 
 export const scroll = () => busyWith(() => scrollTo({ top: 2000 + (step++ % 2) * 40 }));
 
-/** Milliseconds for one tile that was never shown before. */
+/** Milliseconds for one tile that was never shown before, as none was in a new theme. */
 export async function newTile(): Promise<number> {
-  const busy = await busyWith(() => {
-    line.container.scrollLeft = 1000 + 1024 * step++;
-    line.render();
-  });
+  const busy = await busyWith(() => line.setTheme(DEFAULT_PAINT_THEME));
   return busy / line.lastPaint!.rasterized;
 }
 
