@@ -2,8 +2,9 @@ import { createStore } from "zustand/vanilla";
 import { scoreStore } from "./score-store.ts";
 
 /**
- * The open song for panels around the music, for what screen readers say of it, and for the sound engine. It is the score store's, but after a key that writes
- * or moves in the music, and after pasting, the page shows the music first, and they follow in the next moment.
+ * The open song for panels around the music, for what screen readers say of it, and for the sound engine. It is the score
+ * store's, but after a key that writes or moves in the music, and after pasting, the page shows the music first, and they
+ * follow in the next moment.
  */
 export const trailingScore = createStore(() => scoreStore.getState());
 

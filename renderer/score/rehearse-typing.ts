@@ -22,6 +22,7 @@ export function rehearseTyping(view: TabView): () => void {
   };
 }
 
+/** Those that the user may have turned off are laid, too. */
 const MARKS = {
   showBarFillMarks: true,
   showSystemBreakMarks: true,

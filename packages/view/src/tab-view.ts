@@ -87,6 +87,7 @@ export class TabView {
   #lastPaint: TilePaintReport | null = null;
   #nearby: Rect | null = null;
   #isDestroyed = false;
+  /** The idle moment in which the next tile is cached. */
   #keeping = 0;
 
   constructor(options: TabViewOptions) {
@@ -184,8 +185,8 @@ export class TabView {
 
   /**
    * Does all that it takes to show an edited song, a step each time it is called on, and shows nothing of it. Edits that
-   * are shown later then find their code compiled, and with `isLikely` what looks the same in them is drawn already. Gives the
-   * document.
+   * are shown later then find their code compiled. What an edit that `isLikely` draws stays in the cache: the next one finds
+   * there what looks the same. Gives the document.
    */
   *rehearse(song: SongModel, isLikely = false): Generator<void, EngravedDocument | null> {
     // A hidden view has no width to lay a song out for.
