@@ -77,15 +77,17 @@ test("whatever a song holds, it can be painted, and every beat is found where it
       const { document } = engrave(model, OPTIONS);
       expect(primitivesOf(document).filter(isUnpaintable)).toEqual([]);
       for (const [trackIndex, { bars }] of model.tracks.entries()) {
-        for (const { kind, bars: placed } of document.addressIndex.tracks[trackIndex]!.staves) {
+        for (const staff of document.addressIndex.tracks[trackIndex]!.staves) {
           for (const [barIndex, { voices }] of bars.entries()) {
             for (const [voiceIndex, { beats }] of voices.entries()) {
               for (const beatIndex of beats.keys()) {
-                const geometry = placed[barIndex]?.voices[voiceIndex]?.beats[beatIndex];
+                const geometry = staff.voicesIn(barIndex)[voiceIndex]?.beats[beatIndex];
                 const address = { trackIndex, barIndex, voiceIndex, beatIndex };
                 expect(geometry?.address).toEqual(address);
                 const { x, y, width, height } = geometry!.rect;
-                expect(beatUnder(document, kind, address, x + width / 2, y + height / 2)).toEqual(address);
+                expect(beatUnder(document, staff.kind, address, x + width / 2, y + height / 2)).toEqual(
+                  address,
+                );
               }
             }
           }

@@ -133,7 +133,8 @@ test("every beat has its place, and the way back leads to it", () => {
   const staves = document.addressIndex.tracks.flatMap((track) => track.staves);
   expect(staves.map((staff) => staff.kind)).toEqual(["standard", "tab", "standard", "tab"]);
   for (const staff of staves) {
-    for (const bar of staff.bars) expect(bar.voices[0]!.beats.filter(Boolean)).toHaveLength(4);
+    for (const barIndex of duo.masterBars.keys())
+      expect(staff.voicesIn(barIndex)[0]!.beats.filter(Boolean)).toHaveLength(4);
   }
   for (const system of document.hitIndex.systems) {
     for (const bar of system.bars) {

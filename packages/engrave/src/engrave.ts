@@ -117,7 +117,6 @@ function documentOf(
     addressIndex: buildAddressIndex(
       entries.map(({ aligned }) => aligned),
       song.tracks.length,
-      song.masterBars.length,
       pxPerSpace,
     ),
     hitIndex: { systems: entries.map(placedHitSystem) },

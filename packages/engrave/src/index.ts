@@ -13,9 +13,9 @@ export {
 } from "./options.ts";
 export { printContentBox, printEngraveOptions, printedStaffHeight } from "./paper.ts";
 export type {
-  AddressBar,
   AddressIndex,
   AddressStaff,
+  AddressVoice,
   BeatGeometry,
   EngravedAddress,
   EngravedDocument,

@@ -1,10 +1,10 @@
+import { leadingCount } from "@quavrelle/model";
 import { glyphAdvance, type Rect } from "@quavrelle/paint";
 import { bodyX, headStartX } from "./heads.ts";
 import { restGlyph } from "./rhythm/rests.ts";
 import { staffBottomOf } from "./staves.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type {
-  AddressBar,
   AddressIndex,
   AddressStaff,
   AddressVoice,
@@ -26,15 +26,16 @@ import type { ColumnCell } from "./types/measured.ts";
 export function buildAddressIndex(
   systems: readonly AlignedSystem[],
   trackCount: number,
-  barCount: number,
   pxPerSpace: number,
 ): AddressIndex {
   const addressStaff = ({ kind }: AlignedStaff, staffIndex: number): AddressStaff => {
-    const bars = onDemand(() => locateBars(systems, staffIndex, barCount, pxPerSpace));
+    const located = new Map<number, readonly AddressVoice[]>();
     return {
       kind,
-      get bars() {
-        return bars();
+      voicesIn(barIndex) {
+        const voices = located.get(barIndex) ?? locateVoices(systems, staffIndex, barIndex, pxPerSpace);
+        located.set(barIndex, voices);
+        return voices;
       },
     };
   };
@@ -50,42 +51,23 @@ interface GrowingVoice extends AddressVoice {
   readonly graceBeats: BeatGeometry[][];
 }
 
-/** A bar on one of its staves, or one that it hides as a multi-bar rest. */
-interface PlacedStaffBar {
-  readonly bar: PlacedBar;
-  readonly staffIndex: number;
-  readonly offset: number;
-  /** The staff's top line in the document, and its height. */
-  readonly y: number;
-  readonly height: number;
-  readonly pxPerSpace: number;
-}
-
-function locateBars(
+function locateVoices(
   systems: readonly AlignedSystem[],
   staffIndex: number,
-  barCount: number,
+  barIndex: number,
   pxPerSpace: number,
-): readonly AddressBar[] {
-  const located = new Array<AddressBar>(barCount).fill(NO_BAR);
-  for (const { staves, bars, y: systemY } of systems) {
-    const staff = staves[staffIndex]!;
-    const y = systemY + staff.top;
-    const height = staffBottomOf(staff) - staff.top;
-    for (const bar of bars) {
-      const { length } = bar.origin.staffAt(staffIndex).hiddenBars;
-      for (let offset = 0; offset <= length; offset += 1) {
-        located[bar.barIndex + offset] = addressBar({ bar, staffIndex, offset, y, height, pxPerSpace });
-      }
-    }
-  }
-  return located;
-}
-
-function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
-  const { bar, staffIndex, offset, y, height, pxPerSpace } = place;
+): readonly AddressVoice[] {
+  const system = systems[leadingCount(systems, ({ lastBar }) => lastBar < barIndex)];
+  const bars = system?.bars ?? [];
+  const bar = bars[leadingCount(bars, (each) => each.barIndex <= barIndex) - 1];
+  if (!system || !bar) return [];
+  const staff = system.staves[staffIndex]!;
+  const y = system.y + staff.top;
+  const height = staffBottomOf(staff) - staff.top;
   const { trackIndex, columns: own, hiddenBars } = bar.staffAt(staffIndex);
-  const columns = offset === 0 ? own : hiddenBars[offset - 1]!;
+  // Within a multi-bar rest.
+  const offset = barIndex - bar.barIndex;
+  const columns = (offset === 0 ? own : hiddenBars[offset - 1]) ?? [];
   const voices: GrowingVoice[] = [];
   for (const placed of columns) {
     const { cells, tick } = placed.column;
@@ -94,7 +76,7 @@ function locateBeats(place: PlacedStaffBar): readonly AddressVoice[] {
     for (const cell of cells) {
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
-      const address = addressOf(trackIndex, bar.barIndex + offset, cell);
+      const address = addressOf(trackIndex, barIndex, cell);
       const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
       const geometry = { address, rect, bodyRect, notes: notesOf(cell, x, pxPerSpace), tick };
       if (cell.isGrace) {
@@ -141,17 +123,6 @@ function addressOf(trackIndex: number, barIndex: number, cell: ColumnCell): Engr
   if (graceIndex === 0) return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true };
   return { trackIndex, barIndex, voiceIndex, beatIndex, isGrace: true, graceIndex };
 }
-
-function addressBar(place: PlacedStaffBar): AddressBar {
-  const voices = onDemand(() => locateBeats(place));
-  return {
-    get voices() {
-      return voices();
-    },
-  };
-}
-
-const NO_BAR: AddressBar = Object.freeze({ voices: [] });
 
 /** The way back from a point of a system to a beat, in the system's own coordinates. */
 export function hitSystem(system: AlignedSystem): HitSystem {
@@ -250,13 +221,4 @@ function spanBeats(bar: PlacedBar, staffIndex: number, end: number): HitStaffBar
     }
   }
   return voices.flatMap((beats, voiceIndex) => [{ voiceIndex, beats }]);
-}
-
-/** Finds its value when someone asks for it, and only once. */
-function onDemand<Value extends NonNullable<unknown>>(find: () => Value): () => Value {
-  let value: Value | undefined;
-  return () => {
-    value ??= find();
-    return value;
-  };
 }

@@ -1,7 +1,7 @@
 import { SystemDrawing } from "./emit-system.ts";
 import { hitSystem } from "./indexes.ts";
-import { systemConnectionKey } from "./links/measure-connections.ts";
-import { systemSpannerKey } from "./marks/spanners.ts";
+import { connectionsAcross } from "./links/measure-connections.ts";
+import { spannersAcross } from "./marks/spanners.ts";
 import type { SystemPlacement } from "./pages.ts";
 import { alignSystem } from "./system/align.ts";
 import { USUAL_FIT } from "./system/staves.ts";
@@ -64,10 +64,16 @@ function isUnchanged({ input, previous, changedBars }: SystemsRequest, plan: Sys
   const { firstBar, lastBar } = plan;
   for (let bar = firstBar; bar <= lastBar; bar += 1) if (changedBars.has(bar)) return false;
   if (!changedBars.has(firstBar - 1) && !changedBars.has(lastBar + 1)) return true;
-  const before = previous!.lanes.map(({ measurements }) => measurements);
-  return [systemSpannerKey, systemConnectionKey].every(
-    (keyOf) => keyOf(before, firstBar, lastBar) === keyOf(input.measurements, firstBar, lastBar),
-  );
+  return previous!.lanes.every(({ measurements: before }, staff) => {
+    const now = input.measurements[staff]!;
+    const isSameAt = (bar: number) => before[bar] === now[bar];
+    return (
+      (isSameAt(firstBar - 1) && isSameAt(lastBar + 1)) ||
+      [spannersAcross, connectionsAcross].every(
+        (keyOf) => keyOf(before, firstBar, lastBar) === keyOf(now, firstBar, lastBar),
+      )
+    );
+  });
 }
 
 /** A system moved down the document. Its drawing counts from its own top and stays. */

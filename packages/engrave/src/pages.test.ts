@@ -161,7 +161,7 @@ test.each<[string, { pageHeight: number; scale?: number }, number[], number]>([
   const options = defaultEngraveOptions({ width: 400, layoutMode: "print", ...paper });
   const { pages, addressIndex } = engrave(model, options).document;
   expect(pages.map((page) => page.systemCount)).toEqual(counts);
-  const staffHeight = addressIndex.tracks[0]!.staves[0]!.bars[0]!.voices[0]!.beats[0]!.rect.height;
+  const staffHeight = addressIndex.tracks[0]!.staves[0]!.voicesIn(0)[0]!.beats[0]!.rect.height;
   expect(staffHeight).toBeCloseTo(24 * size);
 });
 

@@ -55,13 +55,20 @@ export const drawnGlyphs = (song: SongModel, ...names: readonly GlyphName[]): re
 
 /** As texts, documents compare much faster; `toEqual` then says where they differ. */
 export function expectSameDocument(actual: EngravedDocument, expected: EngravedDocument): void {
-  const [one, other] = [actual, expected].map(withSpans);
+  const [one, other] = [actual, expected].map(withPlaces);
   if (JSON.stringify(one) !== JSON.stringify(other)) expect(one).toEqual(other);
 }
 
-/** With the spans of all beats, which bars keep to themselves until someone asks. */
-const withSpans = (document: EngravedDocument) => ({
+/** With the places and spans of all beats, which are only found when someone asks. */
+const withPlaces = (document: EngravedDocument) => ({
   ...document,
+  addressIndex: document.addressIndex.tracks.map(({ staves }) =>
+    staves.map((staff) =>
+      document.systems.flatMap(({ firstBar, lastBar }) =>
+        Array.from({ length: lastBar - firstBar + 1 }, (_, offset) => staff.voicesIn(firstBar + offset)),
+      ),
+    ),
+  ),
   spans: document.hitIndex.systems.map(({ bars }) =>
     bars.map(({ staves }) => staves.map(({ voices }) => voices)),
   ),

@@ -1,7 +1,7 @@
 import type {
-  AddressBar,
   AddressIndex,
   AddressStaff,
+  AddressVoice,
   BeatGeometry,
   EngravedAddress,
   EngravedDocument,
@@ -15,13 +15,17 @@ import { systemAt } from "./hit-test.ts";
 const preferredStaff = (staves: readonly AddressStaff[]): AddressStaff | undefined =>
   staves.find((staff) => staff.kind === "tab") ?? staves[0];
 
-/** The track's bars on its preferred staff; null when the track is hidden. */
-export const addressBars = (index: AddressIndex, trackIndex: number): readonly AddressBar[] | null =>
-  preferredStaff(index.tracks[trackIndex]?.staves ?? [])?.bars ?? null;
+/** The voices that the track's preferred staff shows in a bar. */
+export const addressVoices = (
+  index: AddressIndex,
+  trackIndex: number,
+  barIndex: number,
+): readonly AddressVoice[] =>
+  preferredStaff(index.tracks[trackIndex]?.staves ?? [])?.voicesIn(barIndex) ?? [];
 
 /** Null for a beat that is not drawn. */
 export function beatGeometry(index: AddressIndex, address: EngravedAddress): BeatGeometry | null {
-  const voice = addressBars(index, address.trackIndex)?.[address.barIndex]?.voices[address.voiceIndex];
+  const voice = addressVoices(index, address.trackIndex, address.barIndex)[address.voiceIndex];
   const geometry = address.isGrace
     ? voice?.graceBeats[address.beatIndex]?.[address.graceIndex ?? 0]
     : voice?.beats[address.beatIndex];
@@ -39,9 +43,7 @@ export const addressGeometry = (index: AddressIndex, address: EngravedAddress): 
 export function beatAtMoment(index: AddressIndex, position: EngravedAddress & { readonly offset?: number }) {
   const { trackIndex, barIndex, offset = 0 } = position;
   const beatsOf = (track: number) =>
-    addressBars(index, track)?.[barIndex]?.voices.flatMap(({ beats }) =>
-      beats.flatMap((beat) => beat ?? []),
-    ) ?? [];
+    addressVoices(index, track, barIndex).flatMap(({ beats }) => beats.flatMap((beat) => beat ?? []));
   const own = beatsOf(trackIndex);
   const time = (beatGeometry(index, position)?.tick ?? 0) + offset;
   const others = offset > 0 ? index.tracks.flatMap((_, track) => beatsOf(track)) : [];
@@ -106,10 +108,10 @@ export function selectionRects(
   { from, to }: { readonly from: BeatAddress; readonly to: BeatAddress },
 ): readonly Rect[] {
   const [first, last] = isBefore(from, to) ? [from, to] : [to, from];
-  const bars = addressBars(document.addressIndex, first.trackIndex) ?? [];
   const rects = new Map<number, Rect>();
   for (let barIndex = first.barIndex; barIndex <= last.barIndex; barIndex += 1) {
-    for (const geometry of bars[barIndex]?.voices[first.voiceIndex]?.beats ?? []) {
+    const voices = addressVoices(document.addressIndex, first.trackIndex, barIndex);
+    for (const geometry of voices[first.voiceIndex]?.beats ?? []) {
       if (!geometry || !isBefore(first, geometry.address) || !isBefore(geometry.address, last)) continue;
       const system = systemIndexAt(document, middleOf(geometry.rect));
       const joined = rects.get(system);

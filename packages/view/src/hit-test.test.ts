@@ -12,7 +12,9 @@ const { document } = engrave(band, defaultEngraveOptions({ width: 700 }));
 test("a click on a beat finds that beat", () => {
   let count = 0;
   for (const { staves } of document.addressIndex.tracks) {
-    for (const beat of staves.flatMap((staff) => staff.bars.flatMap((bar) => bar.voices[0]?.beats ?? []))) {
+    for (const beat of staves.flatMap((staff) =>
+      [...band.masterBars.keys()].flatMap((bar) => staff.voicesIn(bar)[0]?.beats ?? []),
+    )) {
       const { x, width } = beat!.rect;
       const hit = hitTest(document.hitIndex, x + width / 2, middleOf(beat!.rect), {});
       expect(hit).toMatchObject(beat!.address);
@@ -26,9 +28,9 @@ test("a click on a note finds it on each staff, in whatever voice", () => {
   const voices = song("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2");
   const { document } = engrave(voices, defaultEngraveOptions({ width: 700 }));
   const [system] = document.hitIndex.systems;
-  const found = document.addressIndex.tracks[0]!.staves.map(({ kind, bars }) => {
-    const { lineTop, lineGap } = system!.staves.find((staff) => staff.kind === kind)!;
-    return bars[0]!.voices.flatMap(({ beats }) =>
+  const found = document.addressIndex.tracks[0]!.staves.map((staff) => {
+    const { lineTop, lineGap } = system!.staves.find(({ kind }) => kind === staff.kind)!;
+    return staff.voicesIn(0).flatMap(({ beats }) =>
       beats.map((beat) => {
         const [note] = beat!.notes;
         const x = beat!.bodyRect.x + beat!.bodyRect.width / 2;

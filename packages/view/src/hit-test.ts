@@ -86,7 +86,7 @@ export function noteAt(
   if (!found) return null;
   const { trackIndex, kind, lineTop, lineGap } = found.staff;
   const staff = addressIndex.tracks[trackIndex]?.staves.find((each) => each.kind === kind);
-  const voices = staff?.bars[found.bar.barIndex]?.voices ?? [];
+  const voices = staff?.voicesIn(found.bar.barIndex) ?? [];
   const beats = voices.flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()]);
   const notes = beats.flatMap((beat) => {
     if (!beat) return [];

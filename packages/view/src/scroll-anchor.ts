@@ -1,7 +1,7 @@
 import type { EngravedAddress, EngravedDocument } from "@quavrelle/engrave";
 import { leadingCount } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { addressBars, addressGeometry } from "./address-geometry.ts";
+import { addressGeometry, addressVoices } from "./address-geometry.ts";
 
 export interface ScrollPosition {
   readonly top: number;
@@ -42,7 +42,7 @@ export function takeScrollAnchor(document: EngravedDocument, scroll: ScrollPosit
 function firstBeatOf({ addressIndex }: EngravedDocument, barIndex: number, top = 0) {
   let found: { readonly address: EngravedAddress; readonly rect: Rect } | null = null;
   for (const trackIndex of addressIndex.tracks.keys()) {
-    const voices = addressBars(addressIndex, trackIndex)?.[barIndex]?.voices ?? [];
+    const voices = addressVoices(addressIndex, trackIndex, barIndex);
     const voiceIndex = voices.findIndex((voice) => voice.beats.length > 0);
     const address = { trackIndex, barIndex, voiceIndex, beatIndex: 0 };
     const rect = addressGeometry(addressIndex, address);

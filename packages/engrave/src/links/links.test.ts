@@ -3,7 +3,7 @@ import { type CurvePrimitive, glyphAdvance, type Primitive } from "@quavrelle/pa
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import type { LinkEnd, SystemLink } from "../types/measured.ts";
-import { resolveSystemLinks, systemConnectionKey } from "./measure-connections.ts";
+import { connectionsAcross, resolveSystemLinks } from "./measure-connections.ts";
 
 const endText = (end: LinkEnd | undefined) => (end ? `${end.bar}.${end.beat}` : "…");
 const linkText = ({ kind, variant, from, to, ascending }: SystemLink) =>
@@ -53,7 +53,7 @@ test.each([
 test("a system is drawn anew when the note before it, from which a pull-off comes, moves", () => {
   const keyOf = (fret: number) => {
     const model = song(`w@2:${fret}+hammerPullToNext | w@2:5`);
-    return systemConnectionKey([measuredBars(model, "tab")], 1, 1);
+    return connectionsAcross(measuredBars(model, "tab"), 1, 1);
   };
   expect(keyOf(7)).not.toBe(keyOf(3));
 });

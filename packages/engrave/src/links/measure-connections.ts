@@ -272,26 +272,18 @@ export function resolveSystemMarks(
   return marks;
 }
 
-/** What links cross the edges of a system, as a text by which a cached system is known to be out of date. */
-export function systemConnectionKey(
-  measurements: readonly (readonly MeasuredBar[])[],
-  firstBar: number,
-  lastBar: number,
-): string {
-  const entries: string[] = [];
-  for (const [staff, bars] of measurements.entries()) {
-    const before = bars[firstBar - 1]?.connections;
-    const after = bars[lastBar + 1]?.connections;
-    const isOpenBefore = bars[firstBar]?.connections.links.some((link) => !link.from);
-    const isOpenAfter = bars[lastBar]?.connections.links.some((link) => !link.to);
-    const linksBefore = before?.links.map(linkKey).join(",") ?? "";
-    const linksAfter = after?.links.map(linkKey).join(",") ?? "";
-    const notesBefore = isOpenBefore ? anchorKeys(before?.lastNotes) : "";
-    const notesAfter = isOpenAfter ? anchorKeys(after?.firstNotes) : "";
-    if (!linksBefore && !linksAfter && !notesBefore && !notesAfter) continue;
-    entries.push(`${staff}<${linksBefore}|${notesBefore}>${linksAfter}|${notesAfter}`);
-  }
-  return entries.join("~");
+/** What links cross the edges of a system on one staff, as a text by which a cached system is known to be out of date. */
+export function connectionsAcross(bars: readonly MeasuredBar[], firstBar: number, lastBar: number): string {
+  const before = bars[firstBar - 1]?.connections;
+  const after = bars[lastBar + 1]?.connections;
+  const isOpenBefore = bars[firstBar]?.connections.links.some((link) => !link.from);
+  const isOpenAfter = bars[lastBar]?.connections.links.some((link) => !link.to);
+  return [
+    before?.links.map(linkKey).join(),
+    after?.links.map(linkKey).join(),
+    isOpenBefore && anchorKeys(before?.lastNotes),
+    isOpenAfter && anchorKeys(after?.firstNotes),
+  ].join("|");
 }
 
 const linkKey = (link: BarLink) =>

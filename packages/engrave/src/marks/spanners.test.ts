@@ -1,7 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { resolveSystemSpans, systemSpannerKey } from "../marks/spanners.ts";
+import { resolveSystemSpans, spannersAcross } from "../marks/spanners.ts";
 import { measuredBars } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 
@@ -63,7 +63,7 @@ test.each([
 });
 
 test("a system knows by its key that its neighbour's end of a run has changed", () => {
-  const keyOf = (text: string) => systemSpannerKey([measuredBars(song(text), "tab")], 1, 1);
+  const keyOf = (text: string) => spannersAcross(measuredBars(song(text), "tab"), 1, 1);
   expect(keyOf("w | w+isPalmMute | w")).toBe(keyOf("w | w | w"));
   expect(keyOf("w+isPalmMute | w+isPalmMute | w")).not.toBe(keyOf("w | w+isPalmMute | w"));
 });

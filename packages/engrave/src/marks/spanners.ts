@@ -315,18 +315,9 @@ const compareSystemSpans = (a: SystemSpan, b: SystemSpan): number =>
 
 const compareText = (a: string, b: string) => (a === b ? 0 : a < b ? -1 : 1);
 
-/** What spans cross the edges of a system, as a text by which a cached system is known to be out of date. */
-export function systemSpannerKey(
-  measurements: readonly (readonly MeasuredBar[])[],
-  firstBar: number,
-  lastBar: number,
-): string {
-  const entries: string[] = [];
-  for (const [staff, bars] of measurements.entries()) {
-    const before = bars[firstBar - 1]?.spanners.spans.filter((span) => span.toBarEnd) ?? [];
-    const after = bars[lastBar + 1]?.spanners.spans.filter((span) => span.fromBarStart) ?? [];
-    if (before.length === 0 && after.length === 0) continue;
-    entries.push(`${staff}<${before.map(runKey).join(",")}>${after.map(runKey).join(",")}`);
-  }
-  return entries.join("|");
+/** What spans cross the edges of a system on one staff, as a text by which a cached system is known to be out of date. */
+export function spannersAcross(bars: readonly MeasuredBar[], firstBar: number, lastBar: number): string {
+  const before = bars[firstBar - 1]?.spanners.spans.filter((span) => span.toBarEnd) ?? [];
+  const after = bars[lastBar + 1]?.spanners.spans.filter((span) => span.fromBarStart) ?? [];
+  return `${before.map(runKey).join()}>${after.map(runKey).join()}`;
 }

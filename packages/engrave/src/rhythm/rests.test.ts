@@ -94,7 +94,7 @@ test("a rest stands under the heads of the other voice, not under their accident
 
 test("notes struck together after a septuplet share one x", () => {
   const { document } = engrave(song("7(e e e e e e e) h / h h"), defaultEngraveOptions({ width: 800 }));
-  const { voices } = document.addressIndex.tracks[0]!.staves[0]!.bars[0]!;
+  const voices = document.addressIndex.tracks[0]!.staves[0]!.voicesIn(0);
   expect(voices[0]!.beats[7]!.rect.x).toBe(voices[1]!.beats[1]!.rect.x);
 });
 

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { engrave } from "../engrave.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "../options.ts";
 import { columnOnTimeX } from "../places.ts";
-import { drawnGlyphs } from "../testing.ts";
+import { drawnGlyphs, expectSameDocument } from "../testing.ts";
 import type { AlignedSystem } from "../types/aligned.ts";
 
 const WIDTH = 1000;
@@ -236,6 +236,6 @@ test.each<[string, Partial<SongModel["tracks"][number]>]>([
   const changed = { ...twoPianos, tracks: [first!, { ...second!, ...fields }] };
   const { session, document } = engrave(twoPianos, options);
   const again = engrave(changed, options, session).document;
-  expect(again).toEqual(engrave(changed, options).document);
+  expectSameDocument(again, engrave(changed, options).document);
   expect(again.systems).not.toEqual(document.systems);
 });

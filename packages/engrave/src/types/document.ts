@@ -25,12 +25,8 @@ export interface AddressIndex {
 
 export interface AddressStaff {
   readonly kind: StaffKind;
-  /** One for each bar of the song; without voices where nothing was drawn. */
-  readonly bars: readonly AddressBar[];
-}
-
-export interface AddressBar {
-  readonly voices: readonly AddressVoice[];
+  /** None where nothing was drawn. */
+  voicesIn(barIndex: number): readonly AddressVoice[];
 }
 
 export interface AddressVoice {
