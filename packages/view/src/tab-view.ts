@@ -56,6 +56,9 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 /** How far ahead music is drawn before anybody scrolls there, in viewports. */
 const LOOK_AHEAD = 3;
 
+/** Who types changes the same tiles again and again: they are cached after the last of the notes. */
+const TYPING_PAUSE_MS = 1000;
+
 /**
  * Shows a song in a host element: engraves it for the viewport's width, paints what is in view and answers
  * what lies where. When a song cannot be engraved, the error is logged and the view is empty.
@@ -88,7 +91,7 @@ export class TabView {
   #nearby: Rect | null = null;
   #isDestroyed = false;
   /** The idle moment in which the next tile is cached. */
-  #keeping = 0;
+  #stopKeeping = (): void => {};
 
   constructor(options: TabViewOptions) {
     const { host, theme, tileHeight = TILE_HEIGHT, cacheBudgetBytes = CACHE_BUDGET_BYTES } = options;
@@ -265,7 +268,7 @@ export class TabView {
   /** Frees everything. The view does nothing from then on. */
   destroy(): void {
     this.#isDestroyed = true;
-    cancelIdleCallback(this.#keeping);
+    this.#stopKeeping();
     this.container.removeEventListener("scroll", this.#repaint);
     this.#resizes.disconnect();
     this.#stopWatchingRatio();
@@ -344,7 +347,7 @@ export class TabView {
   };
 
   #paint(isAnew = false): void {
-    cancelIdleCallback(this.#keeping);
+    this.#stopKeeping();
     if (this.#isDestroyed) return;
     const ratio = devicePixelRatio;
     if (ratio !== this.#paintedRatio) this.#cache.clear();
@@ -375,7 +378,10 @@ export class TabView {
       this.#lastPaint = paintDocumentTiled(paint);
       const { x, y, width, height } = viewport;
       const ahead = { x, y, width: LOOK_AHEAD * width, height: LOOK_AHEAD * height };
-      this.#keepTilesWhenIdle(this.#tiledPaint({ document, cache: this.#cache, target }, ahead));
+      this.#keepTilesWhenIdle(
+        this.#tiledPaint({ document, cache: this.#cache, target }, ahead),
+        isAnew ? TYPING_PAUSE_MS : 0,
+      );
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       logFailure(error);
@@ -398,15 +404,22 @@ export class TabView {
   }
 
   /** Caches what was drawn at once, and what comes next, one tile whenever the window has nothing else to do. */
-  #keepTilesWhenIdle(paint: TiledPaint): void {
-    cancelIdleCallback(this.#keeping);
-    this.#keeping = requestIdleCallback(() => {
+  #keepTilesWhenIdle(paint: TiledPaint, pause: number): void {
+    const keepOne = () => {
       try {
-        if (keepNextTile(paint)) this.#keepTilesWhenIdle(paint);
+        if (keepNextTile(paint)) idle = requestIdleCallback(keepOne);
       } catch {
         // What can't be drawn is told of when it comes into sight.
       }
-    });
+    };
+    let idle = 0;
+    const timer = setTimeout(() => {
+      idle = requestIdleCallback(keepOne);
+    }, pause);
+    this.#stopKeeping = () => {
+      clearTimeout(timer);
+      cancelIdleCallback(idle);
+    };
   }
 
   /** What lies up to a viewport away, in steps of one: so it is told once in so much scrolling. */
