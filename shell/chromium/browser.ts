@@ -59,6 +59,8 @@ const quiet = [
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
+  // Room for the garbage of many keys, and none taken back when nobody types: the next key would wait for its collection.
+  "--js-flags=--min-semi-space-size=16 --no-memory-reducer",
 ];
 
 /** We open few pages: none needs a process that waits for it, and the first one would wait for that. */
