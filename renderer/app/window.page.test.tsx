@@ -415,6 +415,12 @@ test.each(["piano", "bass"])(
   },
 );
 
+/** Inside `act` a question that is still to be drawn never comes. */
+const answer = async (name: string) => {
+  await expect.element(question()).toBeVisible();
+  await act(() => question().getByRole("button", { name, exact: true }).click());
+};
+
 describe("unsaved changes", () => {
   beforeEach(() => open("q q q q", { dirty: true, filePath: "/old.quavrelle" }));
 
@@ -423,7 +429,7 @@ describe("unsaved changes", () => {
     await choose("file.new");
     await expect.element(question()).toBeVisible();
     expect(titleNow()).toBe("old");
-    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await answer("Save");
     await eventually(() => expect(titleNow()).toBe("Untitled Song"));
     expect(host.files.get("/old.quavrelle")).toContain('"old"');
   });
@@ -460,7 +466,7 @@ describe("unsaved changes", () => {
     );
     expect(host.titles.at(-1)?.dirty).toBe(true);
     await act(async () => host.requestClose());
-    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await answer("Save");
     await eventually(() => expect(host.confirmClose).toHaveBeenCalledOnce());
     expect(host.files.get("/old.quavrelle")).toContain('"steelGuitar"');
   });
@@ -481,7 +487,7 @@ describe("unsaved changes", () => {
   test("stay when the answer is Cancel, and so does the window", async () => {
     await edit("old");
     await act(async () => host.requestClose());
-    await act(() => question().getByRole("button", { name: "Cancel" }).click());
+    await answer("Cancel");
     expect(host.cancelClose).toHaveBeenCalledOnce();
     expect(host.confirmClose).not.toHaveBeenCalled();
     expect(titleNow()).toBe("old");
@@ -496,7 +502,7 @@ describe("unsaved changes", () => {
       })),
     );
     await act(async () => host.requestClose());
-    await act(() => question().getByRole("button", { name: "Save", exact: true }).click());
+    await answer("Save");
     await eventually(() => expect(host.cancelClose).toHaveBeenCalledOnce());
     await expect.element(page.getByRole("alert")).toHaveTextContent(/Save failed: (?!.*song has errors)/);
   });
