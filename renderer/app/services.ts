@@ -8,6 +8,7 @@ import {
   scoreStore,
   scoreViewTracks,
   selectTrack,
+  trailingScore,
 } from "../editing/index.ts";
 import { askBeforeClosing, openPath, songOnItsWay } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
@@ -71,7 +72,7 @@ export function publishWindowTitle(): readonly End[] {
   };
   void publish();
   return [
-    scoreStore.subscribe((state, previous) => {
+    trailingScore.subscribe((state, previous) => {
       // What was typed for another song is gone, though the field keeps the focus.
       if (state.documentInstance !== previous.documentInstance) windowStore.setState({ isTyping: false });
       void publish();

@@ -262,10 +262,14 @@ const mixesOfGone = (
   changes: readonly SongChange[],
 ): TrackMixes =>
   new Map(
-    tracks.flatMap((track, index) =>
-      placeOfTrack(changes, index) < 0 ? [[track, playback.trackMix(index)]] : [],
-    ),
+    moveTracks(changes)
+      ? tracks.flatMap((track, index) =>
+          placeOfTrack(changes, index) < 0 ? [[track, playback.trackMix(index)]] : [],
+        )
+      : [],
   );
+
+const moveTracks = (changes: readonly SongChange[]): boolean => changes.some((change) => change.tracks);
 
 const placeOfTrack = (changes: readonly SongChange[], index: number): number =>
   changes.reduce((at, change) => trackAfter(change, at), index);
@@ -276,7 +280,7 @@ function followMixerToTracks(
   { model, changes }: Pick<ScoreFields, "model" | "changes">,
   mixes?: TrackMixes,
 ): void {
-  if (!changes.some((change) => change.tracks)) return;
+  if (!moveTracks(changes)) return;
   playback.remapTracks((index) => placeOfTrack(changes, index));
   model.tracks.forEach((track, index) => {
     const mix = mixes?.get(track);

@@ -20,7 +20,7 @@ import {
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
-import { useEffect, useEffectEvent, useState } from "react";
+import { memo, useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
 import { focusedFermata, levelAt, trailingScore } from "../editing/index.ts";
 import { durationName, noteName, useT } from "../state/index.ts";
@@ -33,7 +33,7 @@ export const CURSOR_WORDS_ID = "cursor-words";
  * Tells screen readers where the cursor goes and what is written there: of its place only what has changed, so that an
  * edit is followed by the edited music alone.
  */
-export function CursorWords() {
+export const CursorWords = memo(function CursorWords() {
   const translator = useT();
   const score = useStore(trailingScore);
   const { model: song, selection } = score;
@@ -63,7 +63,7 @@ export function CursorWords() {
       </output>
     </>
   );
-}
+});
 
 /**
  * What is said when the score gets the focus. It stands while the score has it: what changes then is told already, and

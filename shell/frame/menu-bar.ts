@@ -67,6 +67,7 @@ export const createMenuBar = (click: (id: number) => void, opened: () => void = 
     level.rows[index]?.scrollIntoView({ block: "nearest" });
     speech.textContent = spoken(level.items[index]);
     backdrop.hidden = !isOpen();
+    document.documentElement.toggleAttribute("data-menu-open", isOpen());
   };
 
   const close = () => {

@@ -24,9 +24,12 @@ export const guardPage = (origin: string): void => {
     listen();
   };
 
-  // The menu bar sees each key first: it may be open, or the key may be its own.
+  // The menu bar sees each key first: it may be open, or the key may be its own, which no character alone is.
   const offerToMenu = (event: KeyboardEvent) => {
     const { key, code, ctrlKey, shiftKey, altKey, metaKey, repeat } = event;
+    // Whoever writes music waits for every key.
+    const isCharacter = key.length === 1 && !ctrlKey && !altKey && !metaKey;
+    if (isCharacter && !frame.document.documentElement.hasAttribute("data-menu-open")) return;
     const copy = new KeyboardEvent(`shell:${event.type}`, {
       key,
       code,
