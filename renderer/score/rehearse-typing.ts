@@ -32,18 +32,18 @@ const MARKS = {
 
 /** What runs often is compiled better: after this many, the first digits take hardly longer than those behind them. */
 const REHEARSALS = 20;
-const FRETS = [5, 7, 12];
+/** Of the last rehearsals the drawings are kept: one of these digits most likely comes first. */
+const DIGITS = 10;
 
 /** A step at a time, so that a key waits for one of them at most. */
 function* rehearsal(view: TabView): Generator<void, void> {
   try {
     for (let count = 0; count < REHEARSALS; count += 1) {
-      const edited = scoreStore.tryOut(enterFret(FRETS[count % FRETS.length]!));
+      const edited = scoreStore.tryOut(enterFret(count % DIGITS));
       yield;
       if (!edited) return;
       const { model: song, selection } = edited;
-      // One digit looks much like another: the last one leaves all other staves ready for it.
-      const document = yield* view.rehearse(song, count === REHEARSALS - 1);
+      const document = yield* view.rehearse(song, count >= REHEARSALS - DIGITS);
       yield;
       tabsOverlayGeometry(document, { song, selection, ...MARKS });
     }

@@ -56,6 +56,17 @@ test("a rehearsed edit shows nothing and keeps no bitmap", () => {
   expect([view.document, pixels(), view.cacheSize]).toEqual(shown);
 });
 
+test("a likely edit that comes is shown as it was rehearsed", () => {
+  const edited = song("q q e@3:5 e h");
+  show(song("q q q q"));
+  const rehearsal = view.rehearse(edited, true);
+  let step = rehearsal.next();
+  while (!step.done) step = rehearsal.next();
+  view.setModel(structuredClone(edited));
+  expect(view.document).toBe(step.value);
+  expect(view.lastPaint!.rasterized).toBe(0);
+});
+
 test("edits and scrolling show what a fresh view would", async () => {
   const model = bars(60);
   const withBar = (index: number, text: string): SongModel => ({

@@ -80,6 +80,8 @@ export class TabView {
   #song: SongModel | null = null;
   #engraved: EngraveResult | null = null;
   #laidOut: LaidOut | null = null;
+  /** Likely edits of the song on show, from their rehearsals. */
+  #foreseen: readonly LaidOut[] = [];
   #isFailed = false;
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
@@ -188,13 +190,16 @@ export class TabView {
 
   /**
    * Does all that it takes to show an edited song, a step each time it is called on, and shows nothing of it. Edits that
-   * are shown later then find their code compiled. What an edit that `isLikely` draws stays in the cache: the next one finds
-   * there what looks the same. Gives the document.
+   * are shown later then find their code compiled. An edit that `isLikely` is kept, laid out and drawn, for the song's next
+   * change: that may be it, or look much the same. Gives the document.
    */
   *rehearse(song: SongModel, isLikely = false): Generator<void, EngravedDocument | null> {
     // A hidden view has no width to lay a song out for.
     if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
-    const { document } = engrave(song, this.#optionsWith(), this.#engraved.session);
+    const options = this.#optionsWith();
+    const result = engrave(song, options, this.#engraved.session);
+    if (isLikely) this.#foreseen = [...this.#foreseen, { song, options, result }];
+    const { document } = result;
     const target = this.canvas.getContext("2d");
     if (!target) return null;
     const cache = isLikely ? this.#cache : this.#newCache();
@@ -296,9 +301,10 @@ export class TabView {
   #layOut(song: SongModel, options: EngraveOptions): EngraveResult | null {
     const last = this.#laidOut;
     if (last?.song === song && isSameValue(last.options, options)) return last.result;
-    let result: EngraveResult | null = null;
+    const foreseen = this.#foreseen.find((each) => isSameValue([each.song, each.options], [song, options]));
+    let result = foreseen?.result ?? null;
     try {
-      result = engrave(song, options, this.#engraved?.session);
+      result ??= engrave(song, options, this.#engraved?.session);
     } catch (error) {
       logFailure(error);
     }
@@ -324,6 +330,7 @@ export class TabView {
       return;
     }
     this.#engraved = result;
+    this.#foreseen = [];
     this.#isFailed = false;
 
     const { document } = result;
@@ -462,7 +469,7 @@ export class TabView {
   }
 }
 
-/** The last song that was laid out. Without a result it can't be drawn. */
+/** A song as it was laid out. Without a result it can't be drawn. */
 interface LaidOut {
   readonly song: SongModel;
   readonly options: EngraveOptions;
