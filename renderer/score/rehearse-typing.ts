@@ -5,15 +5,29 @@ import { playbackStore } from "../state/index.ts";
 /**
  * Types frets into the open song with nobody looking, whenever the window has nothing else to do, and throws away what
  * comes of it: song, history and page stay as they are. The browser compiles what it runs, and on a slow computer the
- * user's first digit would else take half as long again. Gives what calls it off; the first edit and playback do so, too.
+ * user's first digit would else take half as long again. Where the cursor rests, the view then has each digit ready. Gives
+ * what ends it.
  */
 export function rehearseTyping(view: TabView): () => void {
-  const { model } = scoreStore.getState();
-  const steps = rehearsal(view);
+  let stop = runWhenIdle(rehearsals(view, REHEARSALS));
+  const leave = scoreStore.subscribe(() => {
+    stop();
+    const pause = setTimeout(() => {
+      stop = runWhenIdle(rehearsals(view, DIGITS));
+    }, PAUSE_MS);
+    stop = () => clearTimeout(pause);
+  });
+  return () => {
+    leave();
+    stop();
+  };
+}
+
+/** A step at a time, so that a key waits for one of them at most. Gives what ends it. */
+function runWhenIdle(steps: Generator<void, void>): () => void {
   const goOn = () => {
     // While the song plays, nobody can type, and its cursor must not falter.
-    if (scoreStore.getState().model !== model || playbackStore.getState().isPlaying) steps.return();
-    else if (!steps.next().done) pending = requestIdleCallback(goOn);
+    if (!playbackStore.getState().isPlaying && !steps.next().done) pending = requestIdleCallback(goOn);
   };
   let pending = requestIdleCallback(goOn);
   return () => {
@@ -32,18 +46,19 @@ const MARKS = {
 
 /** What runs often is compiled better: after this many, the first digits take hardly longer than those behind them. */
 const REHEARSALS = 20;
-/** Of the last rehearsals the drawings are kept: one of these digits most likely comes first. */
+/** Of the last rehearsals the drawings are kept: one of these digits most likely comes next. */
 const DIGITS = 10;
+/** Whoever goes on typing doesn't wait for rehearsals. */
+const PAUSE_MS = 2000;
 
-/** A step at a time, so that a key waits for one of them at most. */
-function* rehearsal(view: TabView): Generator<void, void> {
+function* rehearsals(view: TabView, count: number): Generator<void, void> {
   try {
-    for (let count = 0; count < REHEARSALS; count += 1) {
-      const edited = scoreStore.tryOut(enterFret(count % DIGITS));
+    for (let left = count; left > 0; left -= 1) {
+      const edited = scoreStore.tryOut(enterFret(left % DIGITS));
       yield;
       if (!edited) return;
       const { model: song, selection } = edited;
-      const document = yield* view.rehearse(song, count >= REHEARSALS - DIGITS);
+      const document = yield* view.rehearse(song, left <= DIGITS);
       yield;
       tabsOverlayGeometry(document, { song, selection, ...MARKS });
     }

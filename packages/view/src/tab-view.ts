@@ -56,6 +56,9 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 /** How far ahead music is drawn before anybody scrolls there, in viewports. */
 const LOOK_AHEAD = 3;
 
+/** How many likely edits are kept at a time: one for each digit. */
+const FORESEEN = 10;
+
 /** Who types changes the same tiles again and again: they are cached after the last of the notes. */
 const TYPING_PAUSE_MS = 1000;
 
@@ -198,7 +201,7 @@ export class TabView {
     if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
     const options = this.#optionsWith();
     const result = engrave(song, options, this.#engraved.session);
-    if (isLikely) this.#foreseen = [...this.#foreseen, { song, options, result }];
+    if (isLikely) this.#foreseen = [{ song, options, result }, ...this.#foreseen.slice(0, FORESEEN - 1)];
     const { document } = result;
     const target = this.canvas.getContext("2d");
     if (!target) return null;
