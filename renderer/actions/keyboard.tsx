@@ -138,8 +138,8 @@ const writeFirst = ({ target }: KeyboardEvent, write: () => unknown): unknown =>
   target instanceof Element && regionOf(target) !== undefined ? write() : typeInScore(write);
 
 /**
- * With these begins whatever a pointer or a screen reader does with a panel, and what keys ask of the window: who closes it
- * is asked about the last note, too. A window that gets hidden shows no next picture for them to follow.
+ * With these begins whatever a pointer or a screen reader does with a panel. A window that gets hidden shows no next picture
+ * for them to follow.
  */
 const PANEL_USES = [
   "pointerdown",
@@ -147,14 +147,12 @@ const PANEL_USES = [
   "click",
   "contextmenu",
   "focusin",
-  "keydown",
   "visibilitychange",
 ] as const;
 
 /** Their controls must go on from the song as it is. Where the focus comes in, React may be at work itself. */
-const bringPanelsUpToDate = (event: Event): void => {
-  if (event instanceof KeyboardEvent && !event.ctrlKey && !event.metaKey && !event.altKey) return;
-  if (event.type === "focusin") catchUpWithScore();
+const bringPanelsUpToDate = ({ type }: Event): void => {
+  if (type === "focusin") catchUpWithScore();
   else flushSync(catchUpWithScore);
 };
 

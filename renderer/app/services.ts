@@ -8,7 +8,6 @@ import {
   scoreStore,
   scoreViewTracks,
   selectTrack,
-  trailingScore,
 } from "../editing/index.ts";
 import { askBeforeClosing, openPath, songOnItsWay } from "../files/index.ts";
 import { pedalboardKeys, pedalboardStore } from "../sound/index.ts";
@@ -72,7 +71,7 @@ export function publishWindowTitle(): readonly End[] {
   };
   void publish();
   return [
-    trailingScore.subscribe((state, previous) => {
+    scoreStore.subscribe((state, previous) => {
       // What was typed for another song is gone, though the field keeps the focus.
       if (state.documentInstance !== previous.documentInstance) windowStore.setState({ isTyping: false });
       void publish();

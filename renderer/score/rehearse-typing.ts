@@ -5,8 +5,8 @@ import { playbackStore } from "../state/index.ts";
 /**
  * Types frets into the open song with nobody looking, whenever the window has nothing else to do, and throws away what
  * comes of it: song, history and page stay as they are. The browser compiles what it runs, and on a slow computer the
- * user's first digit would else take half as long again. Where the cursor rests, the view then has each digit ready. Gives
- * what ends it.
+ * user's first digit would else take half as long again. Where the cursor comes to rest, the view then has each digit
+ * ready. Gives what ends it.
  */
 export function rehearseTyping(view: TabView): () => void {
   let stop = runWhenIdle(rehearsals(view, REHEARSALS));
@@ -56,7 +56,8 @@ function* rehearsals(view: TabView, count: number): Generator<void, void> {
     for (let left = count; left > 0; left -= 1) {
       const edited = scoreStore.tryOut(enterFret(left % DIGITS));
       yield;
-      if (!edited) return;
+      // The fret that is there already, or a track without strings.
+      if (!edited) continue;
       const { model: song, selection } = edited;
       const document = yield* view.rehearse(song, left <= DIGITS);
       yield;

@@ -17,6 +17,8 @@ export interface TiledPaint extends RasterContext {
    * them later.
    */
   readonly isAnew?: boolean;
+  /** This is less than the viewport, all of whose tiles have their room in the cache. */
+  readonly isPart?: boolean;
 }
 
 /** The name of each tile on a canvas, by its place. */
@@ -48,10 +50,10 @@ interface PlacedTile {
  * Tiles begin and end on whole device pixels and are copied one to one: no seams, no blurred lines.
  */
 export function paintDocumentTiled(paint: TiledPaint): TilePaintReport {
-  const { theme, cache, target, shown = new Map(), isAnew = false } = paint;
+  const { theme, cache, target, shown = new Map(), isAnew = false, isPart = false } = paint;
   const ratio = paint.view.transform.scale;
   const visible = tilesInView(paint);
-  cache.fitViewport(visible.reduce((sum, { bytes }) => sum + bytes, 0));
+  if (!isPart) cache.fitViewport(visible.reduce((sum, { bytes }) => sum + bytes, 0));
 
   const key = themeKey(theme);
   const isInPlace =

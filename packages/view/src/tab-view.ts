@@ -95,7 +95,7 @@ export class TabView {
   #lastPaint: TilePaintReport | null = null;
   #nearby: Rect | null = null;
   #isDestroyed = false;
-  /** The idle moment in which the next tile is cached. */
+  /** Calls off the caching of tiles. */
   #stopKeeping = (): void => {};
 
   constructor(options: TabViewOptions) {
@@ -215,7 +215,9 @@ export class TabView {
       target.clip();
       const row = { ...across, y, height: this.#tileHeight };
       try {
-        paintDocumentTiled(this.#tiledPaint({ document, target, cache, isAnew: !isLikely }, row));
+        paintDocumentTiled(
+          this.#tiledPaint({ document, target, cache, isAnew: !isLikely, isPart: true }, row),
+        );
       } finally {
         target.restore();
       }
@@ -400,7 +402,7 @@ export class TabView {
   }
 
   #tiledPaint(
-    what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isAnew">,
+    what: Pick<TiledPaint, "document" | "cache" | "target" | "shown" | "isAnew" | "isPart">,
     clip = this.#surface.viewport,
   ): TiledPaint {
     return {
@@ -445,6 +447,7 @@ export class TabView {
   #fail(): void {
     if (this.#laidOut) this.#laidOut = { ...this.#laidOut, result: null };
     this.#engraved = null;
+    this.#foreseen = [];
     this.#isFailed = true;
     this.#repaint();
     this.#onEngraved?.();
