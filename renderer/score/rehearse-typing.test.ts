@@ -11,6 +11,8 @@ test("each digit is rehearsed but the one that stands there", () => {
   const moments: (() => void)[] = [];
   vi.stubGlobal("requestIdleCallback", (moment: () => void) => moments.push(moment));
   vi.stubGlobal("cancelIdleCallback", () => {});
+  vi.stubGlobal("requestAnimationFrame", (moment: () => void) => moments.push(moment));
+  vi.stubGlobal("cancelAnimationFrame", () => {});
   scoreStore.replaceDocument(song("q@1:0 q h"));
   const frets = new Set<number | undefined>();
   const view: Partial<TabView> = {

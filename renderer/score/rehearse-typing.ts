@@ -29,8 +29,13 @@ function runWhenIdle(steps: Generator<void, void>): () => void {
     // While the song plays, nobody can type, and its cursor must not falter.
     if (!playbackStore.getState().isPlaying && !steps.next().done) pending = requestIdleCallback(goOn);
   };
-  let pending = requestIdleCallback(goOn);
+  let pending = 0;
+  // A browser that has nothing to show for a while no longer tells of idle moments.
+  const frame = requestAnimationFrame(() => {
+    pending = requestIdleCallback(goOn);
+  });
   return () => {
+    cancelAnimationFrame(frame);
     cancelIdleCallback(pending);
     steps.return();
   };

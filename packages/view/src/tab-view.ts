@@ -425,11 +425,16 @@ export class TabView {
       }
     };
     let idle = 0;
+    let frame = 0;
     const timer = setTimeout(() => {
-      idle = requestIdleCallback(keepOne);
+      // A browser that has nothing to show for a while no longer tells of idle moments.
+      frame = requestAnimationFrame(() => {
+        idle = requestIdleCallback(keepOne);
+      });
     }, pause);
     this.#stopKeeping = () => {
       clearTimeout(timer);
+      cancelAnimationFrame(frame);
       cancelIdleCallback(idle);
     };
   }
