@@ -1,4 +1,4 @@
-import { type TabView, tabsOverlayGeometry } from "@quavrelle/view";
+import { type TabView, tabsOverlayGeometry, whenIdle } from "@quavrelle/view";
 import { enterFret, scoreStore } from "../editing/index.ts";
 import { playbackStore } from "../state/index.ts";
 
@@ -23,20 +23,11 @@ export function rehearseTyping(view: TabView): () => void {
   };
 }
 
-/** A step at a time, so that a key waits for one of them at most. Gives what ends it. */
 function runWhenIdle(steps: Generator<void, void>): () => void {
-  const goOn = () => {
-    // While the song plays, nobody can type, and its cursor must not falter.
-    if (!playbackStore.getState().isPlaying && !steps.next().done) pending = requestIdleCallback(goOn);
-  };
-  let pending = 0;
-  // A browser that has nothing to show for a while no longer tells of idle moments.
-  const frame = requestAnimationFrame(() => {
-    pending = requestIdleCallback(goOn);
-  });
+  // While the song plays, nobody can type, and its cursor must not falter.
+  const stop = whenIdle(() => !playbackStore.getState().isPlaying && !steps.next().done);
   return () => {
-    cancelAnimationFrame(frame);
-    cancelIdleCallback(pending);
+    stop();
     steps.return();
   };
 }

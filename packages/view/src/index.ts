@@ -9,3 +9,4 @@ export {
 } from "./overlay-geometry.ts";
 export { createTabsSequenceVisual, type PlaybackCursor, type SequenceVisual } from "./playback-cursor.ts";
 export { TabView } from "./tab-view.ts";
+export { whenIdle } from "./when-idle.ts";

@@ -31,6 +31,7 @@ import {
 import { TileCache } from "./tile-cache.ts";
 import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
 import { TILE_HEIGHT } from "./tiles.ts";
+import { whenIdle } from "./when-idle.ts";
 
 /** The options that a view leaves to its owner. */
 type TabViewSettings = Partial<Pick<EngraveOptions, "scale" | "layoutMode" | "visibleTracks">>;
@@ -417,25 +418,20 @@ export class TabView {
 
   /** Caches what was drawn at once, and what comes next, one tile whenever the window has nothing else to do. */
   #keepTilesWhenIdle(paint: TiledPaint, pause: number): void {
-    const keepOne = () => {
-      try {
-        if (keepNextTile(paint)) idle = requestIdleCallback(keepOne);
-      } catch {
-        // What can't be drawn is told of when it comes into sight.
-      }
-    };
-    let idle = 0;
-    let frame = 0;
+    let stop = () => {};
     const timer = setTimeout(() => {
-      // A browser that has nothing to show for a while no longer tells of idle moments.
-      frame = requestAnimationFrame(() => {
-        idle = requestIdleCallback(keepOne);
+      stop = whenIdle(() => {
+        try {
+          return keepNextTile(paint);
+        } catch {
+          // What can't be drawn is told of when it comes into sight.
+          return false;
+        }
       });
     }, pause);
     this.#stopKeeping = () => {
       clearTimeout(timer);
-      cancelAnimationFrame(frame);
-      cancelIdleCallback(idle);
+      stop();
     };
   }
 
