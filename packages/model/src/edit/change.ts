@@ -1,6 +1,7 @@
 import type { BeatAddress, Selection, VoiceAddress } from "../addresses.ts";
 import type { BarModel } from "../records/bar.ts";
 import type { SongModel } from "../records/song.ts";
+import type { WrittenLength } from "../time/durations.ts";
 
 /**
  * An edit of the song. Gives null when it does not apply, never a result that changes nothing, unless its deed takes back
@@ -12,6 +13,8 @@ export type EditCommand = (state: EditState) => CommandResult | null;
 export interface EditState {
   readonly model: SongModel;
   readonly selection: Selection;
+  /** How long the next entered note is; a quarter where it isn't told. An edit that returns none leaves it. */
+  readonly inputLength?: WrittenLength;
   /** The deed that would take back the edit which led here. */
   readonly opposite?: Deed;
 }
