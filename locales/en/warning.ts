@@ -105,6 +105,8 @@ export const warning = {
     "Corrected whammy points that were out of range or out of order so the file could be opened.",
   "warning.repaired-string-out-of-range":
     "Removed notes on strings the track does not have so the file could be opened.",
+  "warning.repaired-duplicate-notes":
+    "Removed notes that shared a string, key or drum with another note of their beat so the file could be opened.",
   "warning.repaired-sustain-pedals":
     "Removed sustain pedal marks that did not alternate between down and up so the file could be opened.",
 } satisfies Messages;

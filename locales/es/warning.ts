@@ -109,6 +109,8 @@ export const warning = {
     "Se corrigieron puntos de palanca fuera de rango o desordenados para poder abrir el archivo.",
   "warning.repaired-string-out-of-range":
     "Se quitaron notas en cuerdas que la pista no tiene para poder abrir el archivo.",
+  "warning.repaired-duplicate-notes":
+    "Se quitaron notas que compartían cuerda, tecla o instrumento de percusión con otra de su tiempo para poder abrir el archivo.",
   "warning.repaired-sustain-pedals":
     "Se quitaron marcas de pedal de resonancia que no alternaban entre pisar y soltar para poder abrir el archivo.",
 } satisfies Translation<typeof english>;

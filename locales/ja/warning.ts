@@ -92,6 +92,7 @@ export const warning = {
   "warning.repaired-bend-points": "開くために範囲外や順序の乱れたベンドポイントを直しました",
   "warning.repaired-whammy-points": "開くために範囲外や順序の乱れたワーミーポイントを直しました",
   "warning.repaired-string-out-of-range": "開くためにトラックにない弦のノートを外しました",
+  "warning.repaired-duplicate-notes": "開くために同じ拍の中で弦・鍵・打楽器が重なっているノートを外しました",
   "warning.repaired-sustain-pedals":
     "開くために down と up が交互になっていないサステインペダルの記号を外しました",
 } satisfies Translation<typeof english>;

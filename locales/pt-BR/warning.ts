@@ -111,6 +111,8 @@ export const warning = {
     "Foram corrigidos pontos de alavanca fora do intervalo ou fora de ordem para abrir o arquivo.",
   "warning.repaired-string-out-of-range":
     "Foram removidas notas em cordas que a faixa não tem para abrir o arquivo.",
+  "warning.repaired-duplicate-notes":
+    "Foram removidas notas que dividiam corda, tecla ou peça de percussão com outra do mesmo tempo para abrir o arquivo.",
   "warning.repaired-sustain-pedals":
     "Foram removidas marcas de pedal de sustentação que não alternavam entre pisar e soltar para abrir o arquivo.",
 } satisfies Translation<typeof english>;

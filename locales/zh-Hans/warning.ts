@@ -85,5 +85,6 @@ export const warning = {
   "warning.repaired-bend-points": "为能打开文件,已修正超出范围或顺序错乱的推弦点。",
   "warning.repaired-whammy-points": "为能打开文件,已修正超出范围或顺序错乱的摇把点。",
   "warning.repaired-string-out-of-range": "为能打开文件,已移除位于音轨所没有的弦上的音符。",
+  "warning.repaired-duplicate-notes": "为能打开文件,已移除同一拍中与其他音符同弦、同键或同鼓件的音符。",
   "warning.repaired-sustain-pedals": "为能打开文件,已移除未在踩下和松开之间交替的延音踏板记号。",
 } satisfies Translation<typeof english>;

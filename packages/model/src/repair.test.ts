@@ -74,6 +74,12 @@ test.each<[what: string, broken: Record<string, unknown>, sound: Record<string, 
   ],
   ["no grace note left", { [`${BEAT}.grace`]: grace(9) }, {}, { "string-out-of-range": 1 }],
   [
+    "one string twice in a beat",
+    { [`${BEAT}.notes`]: [5, 1, 7].map((fret, index) => ({ string: index === 1 ? 2 : 1, fret })) },
+    { [`${BEAT}.notes`]: [5, 1].map((fret, index) => ({ string: index + 1, fret })) },
+    { "duplicate-notes": 1 },
+  ],
+  [
     "bend points",
     { [`${BEAT}.notes[0].bend`]: bend([0, -1], [70, 4], [50, 99]) },
     { [`${BEAT}.notes[0].bend`]: bend([0, 0], [60, 4], [60, 12]) },

@@ -1,6 +1,7 @@
 import { mapGraceStepNotes } from "./edit/grace-steps.ts";
 import { normalizeSystemBreaks } from "./edit/system-breaks.ts";
 import { invalidateBeamDirection, mapBeats, mapList, mapRecords } from "./edit/update.ts";
+import { noteIdentityKey } from "./pitch.ts";
 import type { BarModel } from "./records/bar.ts";
 import type { BeatModel, Whammy } from "./records/beat.ts";
 import type { GraceNoteModel, NoteModel } from "./records/note.ts";
@@ -88,6 +89,7 @@ type RepairKind =
   | "systems-layout"
   | "system-breaks"
   | "string-out-of-range"
+  | "duplicate-notes"
   | "bend-points"
   | "whammy-points"
   | "sustain-pedals";
@@ -170,14 +172,14 @@ function repairLayoutFields<Fields extends SongModel | TrackModel>(
 type Layout = Pick<SongModel, "defaultSystemsLayout" | "systemBreaks" | "systemsLayout">;
 
 /**
- * Removes notes from strings that the track does not have, which may leave a rest, and corrects bends and
- * whammies. Without a string count the strings are left alone.
+ * Removes notes from strings that the track does not have, which may leave a rest, and all but the first on one string, key
+ * or drum, and corrects bends and whammies. Without a string count the strings are left alone.
  */
 function repairBeat(beat: BeatModel, stringCount: number | undefined, log: RepairLog): BeatModel {
   const repairNotes = <Note extends NoteModel | GraceNoteModel>(notes: readonly Note[]): readonly Note[] =>
     mapRecords(withoutOutsiders(notes, stringCount, log), (note) => repairBend(note, log));
 
-  const notes = repairNotes(beat.notes);
+  const notes = withoutDoubles(repairNotes(beat.notes), log);
   const grace = beat.grace && mapGraceStepNotes(beat.grace, repairNotes);
   const whammy = beat.whammy && repairWhammy(beat.whammy, log);
   if (notes === beat.notes && grace === beat.grace && whammy === beat.whammy) return beat;
@@ -195,6 +197,14 @@ function withoutOutsiders<Note extends NoteModel | GraceNoteModel>(
   if (stringCount === undefined) return notes;
   const kept = notes.filter((note) => !("string" in note) || isIntegerInRange(note.string, 1, stringCount));
   for (let removed = kept.length; removed < notes.length; removed += 1) log.add("string-out-of-range");
+  return kept.length < notes.length ? kept : notes;
+}
+
+function withoutDoubles(notes: readonly NoteModel[], log: RepairLog): readonly NoteModel[] {
+  if (notes.length < 2) return notes;
+  const keys = notes.map(noteIdentityKey);
+  const kept = notes.filter((_, index) => keys.indexOf(keys[index]!) === index);
+  log.add("duplicate-notes", notes.length - kept.length);
   return kept.length < notes.length ? kept : notes;
 }
 
