@@ -81,6 +81,19 @@ describe("on", () => {
   );
 });
 
+test.each([
+  [at(1), at(3)],
+  [at(3), at(1)],
+])("selected bars are repeated from the first to the last (%#)", (anchor, focus) => {
+  const selection = { anchor, focus };
+  const chosen = ["bar.repeatStart", "bar.repeatEnd"] as const;
+  let state = contextOf("w | w | w | w | w", { selection });
+  for (const id of chosen) state = { ...state, ...MENU_COMMANDS[id]!()(state) };
+  expect(state.model).toEqual(song("w |: w | w | w :| w"));
+  expect(state.selection).toBe(selection);
+  expect(chosen.map((id) => isActionOn(id, state))).toEqual([true, true]);
+});
+
 describe("the context menu", () => {
   const itemsOf = (
     context: ActionContext,

@@ -54,6 +54,7 @@ import {
   extractBeats,
   hasInputDots,
   hideFocusedTrackOnMultiTrack,
+  inSelectedBar,
   insertBar,
   insertBeat,
   insertBeatAfter,
@@ -62,6 +63,7 @@ import {
   moveTrack,
   paste,
   scoreStore,
+  selectedBar,
   selectionNoteTargets,
   setDuration,
   showAllTracksOnMultiTrack,
@@ -217,8 +219,14 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "bar.section": { run: () => openDialog("section") },
   "bar.timeKey": { run: () => openDialog("timeKey") },
   "bar.fillRests": { command: fillBarWithRests },
-  "bar.repeatStart": { command: toggleRepeatStart, isOn: ofMasterBar((bar) => bar.repeatStart === true) },
-  "bar.repeatEnd": { command: toggleRepeatEnd, isOn: ofMasterBar((bar) => bar.repeatEnd !== undefined) },
+  "bar.repeatStart": {
+    command: () => inSelectedBar("first", toggleRepeatStart()),
+    isOn: ofMasterBar("first", (bar) => bar.repeatStart === true),
+  },
+  "bar.repeatEnd": {
+    command: () => inSelectedBar("last", toggleRepeatEnd()),
+    isOn: ofMasterBar("last", (bar) => bar.repeatEnd !== undefined),
+  },
   "bar.systemBreak": {
     command: () => toggleSystemBreak(shownSystemBreakScope()),
     isOn: ({ model, selection, systemBreakScope }) =>
@@ -477,9 +485,9 @@ function ofBeat(test: (beat: BeatModel) => boolean): OnState {
   };
 }
 
-function ofMasterBar(test: (masterBar: MasterBarModel) => boolean): OnState {
+function ofMasterBar(which: "first" | "last", test: (masterBar: MasterBarModel) => boolean): OnState {
   return ({ model, selection }) => {
-    const masterBar = model.masterBars[selection.focus.barIndex];
+    const masterBar = model.masterBars[selectedBar(which, selection).barIndex];
     return masterBar !== undefined && test(masterBar);
   };
 }

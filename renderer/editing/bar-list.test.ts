@@ -1,5 +1,6 @@
 import {
   type BarModel,
+  collapseTo,
   compact,
   type EditCommand,
   type MasterBarModel,
@@ -35,6 +36,24 @@ test.each<[string, EditCommand, number, string, string]>([
 );
 
 test("the only bar stays", () => expect(edited(song("w"), at(0), deleteBar())).toBeNull());
+
+test.each([
+  [
+    "go at once, in all tracks",
+    at(1, 1),
+    at(2),
+    "w | q h. | h h | w\nbass: w | h h | w | w",
+    "w | w\nbass: w | w",
+  ],
+  ["whichever way they are selected", at(2), at(1), "w | h h | 3/4 h. | h.", "w | 3/4 h."],
+  ["with a repeat that lies within them", at(1), at(2), "w |: w | w :| w", "w | w"],
+  ["and leave one that reaches further", at(0), at(1), "|: w | w | w | w :|", "|: w | w :|"],
+  ["but all leave a silent one", at(0), at(2), "3/4 h. |: h. | 4/4 w :|", "3/4 rh rq"],
+])("selected bars %s", (_, anchor, focus, before, after) => {
+  const result = edited(song(before), { anchor, focus }, deleteBar());
+  expect(result?.model).toEqual(song(after));
+  expect(result?.selection).toEqual(collapseTo(at(Math.min(anchor.barIndex, focus.barIndex, 1))));
+});
 
 test("the cursor goes to the new bar in its voice, and from a deleted one to its successor or the new last", () => {
   const places = song("q q q q / h h | w | w");

@@ -16,6 +16,7 @@ import {
   type MasterBarModel,
   mapAllSystemBreaks,
   mapRecords,
+  normalizeRange,
   removeAt,
   replaceAt,
   type SongModel,
@@ -92,28 +93,57 @@ export function lengthenSong(song: SongModel, barCount: number): SongModel {
   return { ...song, masterBars, tracks: song.tracks.map(lengthened) };
 }
 
-/** Removes the bar under the cursor from all tracks, unless it is the only one. */
+/** Removes every bar that the selection touches from all tracks. Of all bars a silent one stays; the only one stays as it is. */
 export const deleteBar = (): EditCommand => (state) => {
   const { model, selection } = state;
-  const focused = masterBarAtFocus(state);
-  if (!focused || model.masterBars.length === 1) return null;
-  const { barIndex } = focused;
-  const masterBars = withoutMasterBar(model, barIndex);
-  const tracks = model.tracks.map((track) => withoutBar(track, barIndex));
-  const shortened = { ...model, masterBars, tracks };
-  const sounding = barIndex === 0 ? withFirstSounds(shortened) : shortened;
-  const changed = mapAllSystemBreaks(sounding, (breaks) =>
-    shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
-  );
-  const position = { ...withField(selection.focus, "offset", null), barIndex, beatIndex: 0 };
+  const { startBarIndex: at, endBarIndex } = normalizeRange(selection);
+  const barCount = model.masterBars.length;
+  if (barCount === 1 || endBarIndex >= barCount) return null;
+  const removed = endBarIndex + 1 - at;
+  const isAll = removed === barCount;
+  let changed = isAll ? withSilentBar(model) : model;
+  for (let left = isAll ? 0 : removed; left > 0; left -= 1) changed = withoutSongBar(changed, at);
+  const position = { ...toMainBeat(selection.focus), barIndex: at, beatIndex: 0 };
   return {
     model: changed,
     selection: collapseTo(clampPosition(changed, position)),
     label: "command.deleteBar",
-    change: { bars: { at: barIndex, removed: 1, added: 0 } },
+    change: { bars: { at, removed, added: isAll ? 1 : 0 } },
     deed: { at: selection, does: "deleteBar" },
   };
 };
+
+/** The song with nothing but a silent bar, in the metre and the key in which it began. */
+function withSilentBar(song: SongModel): SongModel {
+  const [first = {}] = song.masterBars;
+  const { timeSignature, timeSignatureCommon, keySignature } = first;
+  const tempoChanges = first.tempoChanges?.filter(({ position }) => position === 0);
+  const masterBar = compact<MasterBarModel>({
+    ...createFollowingMasterBar(first),
+    ...{ timeSignature, timeSignatureCommon, keySignature },
+    tempoChanges: tempoChanges?.length ? tempoChanges : undefined,
+  });
+  const capacity = barCapacityTicks(timeSignatureAt(song.masterBars, 0)!);
+  const tracks = song.tracks.map((track) => {
+    const keySignature = track.bars[0]?.keySignature;
+    return {
+      ...track,
+      bars: [compact<BarModel>({ ...createFollowingBar(track.bars[0], capacity), keySignature })],
+    };
+  });
+  return mapAllSystemBreaks({ ...song, masterBars: [masterBar], tracks }, () => undefined);
+}
+
+/** The song without one of its bars. All that follows means what it did. */
+function withoutSongBar(song: SongModel, barIndex: number): SongModel {
+  const masterBars = withoutMasterBar(song, barIndex);
+  const tracks = song.tracks.map((track) => withoutBar(track, barIndex));
+  const shortened = { ...song, masterBars, tracks };
+  const sounding = barIndex === 0 ? withFirstSounds(shortened) : shortened;
+  return mapAllSystemBreaks(sounding, (breaks) =>
+    shiftSystemBreaksForDelete(breaks, barIndex, masterBars.length),
+  );
+}
 
 /*
  * What all tracks share at a bar that goes.

@@ -139,6 +139,8 @@ export {
   type EditLabel,
   editResult,
   graceAt,
+  inSelectedBar,
+  selectedBar,
   selectionNoteTargets,
   spliceBeats,
 } from "./steps.ts";

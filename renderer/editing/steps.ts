@@ -8,6 +8,7 @@ import {
   beatsInRange,
   type CommandResult,
   type CursorPosition,
+  collapseTo,
   contentTicks,
   DEFAULT_TIME_SIGNATURE,
   type EditCommand,
@@ -350,6 +351,22 @@ export function masterBarAtFocus(
   const { barIndex } = state.selection.focus;
   const masterBar = state.model.masterBars[barIndex];
   return masterBar ? { barIndex, masterBar } : null;
+}
+
+/** What the command does with the cursor in the first or the last selected bar; what is selected stays so. */
+export const inSelectedBar =
+  (which: "first" | "last", command: EditCommand): EditCommand =>
+  (state) => {
+    const result = command({ ...state, selection: collapseTo(selectedBar(which, state.selection)) });
+    return result && { ...result, selection: state.selection };
+  };
+
+/** The cursor itself where it is in that bar. */
+export function selectedBar(which: "first" | "last", selection: Selection): CursorPosition {
+  const { focus } = selection;
+  const { startBarIndex, endBarIndex } = normalizeRange(selection);
+  const barIndex = which === "first" ? startBarIndex : endBarIndex;
+  return barIndex === focus.barIndex ? focus : { ...toMainBeat(focus), barIndex, beatIndex: 0 };
 }
 
 /** Changes the focused track's own bar under the cursor. Null when that changes nothing. */

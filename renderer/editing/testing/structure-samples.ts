@@ -43,6 +43,7 @@ import {
 } from "../bars.ts";
 import { setSimileMark } from "../similes.ts";
 import { setChordDiagramDisplay, setInitialTempo, setSongInfo } from "../song-info.ts";
+import { inSelectedBar } from "../steps.ts";
 import {
   addTrack,
   hideFocusedTrackOnMultiTrack,
@@ -151,6 +152,7 @@ export const samples = {
   toggleRepeatStart: fc.constant(toggleRepeatStart()),
   setRepeatEnd: orNull([0, 2, 3, 100, 101]).map(setRepeatEnd),
   toggleRepeatEnd: fc.constant(toggleRepeatEnd()),
+  inSelectedBar: fc.constantFrom("first", "last").map((which) => inSelectedBar(which, toggleRepeatEnd())),
   setAlternateEndings: fc.array(fc.integer({ min: 1, max: 9 }), { maxLength: 3 }).map(setAlternateEndings),
   toggleDirection: fc.constantFrom(...DIRECTIONS).map(toggleDirection),
   setSection: fc.tuple(fc.option(text), text).map(([name, marker]) => setSection(name, marker)),
