@@ -110,35 +110,43 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
-test.each<[moment: string, step: "write" | "sync", found: string]>([
-  ["while it is written", "write", "old"],
-  ["when it is whole", "sync", "new"],
-])(
-  "killed while a file is written in place, %s: the next start finds or makes it whole",
-  async (_, step, found) => {
-    const file = join(documents, "song.gp");
-    await actual.writeFile(file, "old");
-    vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
-    const isReached = new Promise<void>((resolve) => {
-      openFiles((handle, path) => {
-        if (path === file)
-          vi.spyOn(handle, step).mockImplementation(() => new Promise<void>(() => resolve()));
-      });
-    });
-    void atomicWriteFile(file, "new");
-    await isReached;
-    vi.resetAllMocks();
+const oldText = "old ".repeat(3000);
+const newText = "newer".repeat(3000);
+const otherText = oldText.replace("old", "odd");
+const halfWritten = newText.slice(0, 4096) + oldText.slice(4096);
 
-    // At first its drive isn't there.
-    vi.spyOn(console, "warn").mockImplementation(() => {});
-    await actual.rename(documents, `${documents}.away`);
-    await sweepUserDataTempFiles(dirname(staging), () => {});
-    await actual.rename(`${documents}.away`, documents);
-    await sweepUserDataTempFiles(dirname(staging), () => {});
-    expect(await actual.readFile(file, "utf8")).toBe(found);
-    expect(await actual.readdir(staging)).toEqual([]);
-  },
-);
+test.each<[found: string, content: string, becomes: string]>([
+  ["as it was", oldText, oldText],
+  ["half written", halfWritten, oldText],
+  ["half written and half empty", halfWritten.slice(0, 8192).padEnd(newText.length, "\0"), oldText],
+  ["emptied", "", oldText],
+  ["whole", newText, newText],
+  ["replaced by somebody else's version of it", otherText, otherText],
+])("killed while a file is written in place, which the next start finds %s", async (_, content, becomes) => {
+  const file = join(documents, "song.gp");
+  await actual.writeFile(file, oldText);
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  const isReached = new Promise<void>((resolve) => {
+    openFiles((handle, path) => {
+      if (path === file)
+        vi.spyOn(handle, "write").mockImplementation(() => new Promise<never>(() => resolve()));
+    });
+  });
+  void atomicWriteFile(file, newText);
+  await isReached;
+  vi.resetAllMocks();
+  await actual.writeFile(file, content);
+
+  // At first its drive isn't there.
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await actual.rename(documents, `${documents}.away`);
+  await sweepUserDataTempFiles(dirname(staging), () => {});
+  await actual.rename(`${documents}.away`, documents);
+  await sweepUserDataTempFiles(dirname(staging), () => {});
+  expect(await actual.readFile(file, "utf8")).toBe(becomes);
+  // Where the user's own versions have lost their place, they are kept.
+  expect(await actual.readdir(staging)).toHaveLength(becomes === otherText ? 3 : 0);
+});
 
 test("what is saved once a disk that failed works again stays as it was saved", async () => {
   vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));

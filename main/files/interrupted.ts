@@ -1,15 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
-import {
-  constants,
-  type FileHandle,
-  mkdir,
-  open,
-  readFile,
-  rm,
-  stat,
-  utimes,
-  writeFile,
-} from "node:fs/promises";
+import { constants, type FileHandle, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { askDisk } from "@quavrelle/shell/disk";
 import { inFolder, openHere } from "./places.ts";
@@ -25,8 +15,8 @@ interface Note {
   path: string;
   /** Where the document's old content waits. */
   original?: string;
-  /** The digest of what should come to stand in the document. */
-  digest?: string;
+  /** Where its new content is kept as well: what stands there by then is compared with both. */
+  replacement?: string;
 }
 
 /** A file has one note at most: the last write of it counts. */
@@ -78,7 +68,7 @@ export const overwrite = async (
   const file = await (isThere ? openHere(path, constants.O_RDWR) : open(path, "wx"));
   try {
     const original = isThere ? await file.readFile() : null;
-    const forget = original && (await keepOriginal(place, original, data, keepIn));
+    const forget = original && (await keepVersions(place, original, data, keepIn));
     try {
       await fill(file, data, signal);
     } catch (error) {
@@ -107,19 +97,24 @@ const fill = async (file: FileHandle, data: string | Uint8Array, signal?: AbortS
 
 const STEP = 1024 * 1024;
 
-/** Writes the document's old content into the folder. The function that is given takes it away. */
-const keepOriginal = async (
+/** Writes the document's old and new content into the folder. The function that is given takes them away. */
+const keepVersions = async (
   path: string,
-  content: Uint8Array,
+  old: Uint8Array,
   data: string | Uint8Array,
   folder: string,
 ): Promise<() => Promise<void>> => {
-  const original = join(folder, `kept-${randomUUID()}${extname(path)}`);
-  const drop = () => rm(original, { force: true });
+  const nameOne = () => join(folder, `kept-${randomUUID()}${extname(path)}`);
+  const [original, replacement] = [nameOne(), nameOne()];
+  const drop = async () => {
+    for (const kept of [original, replacement]) await rm(kept, { force: true });
+  };
   try {
     await mkdir(folder, { recursive: true });
-    await writeFile(original, content, { flag: "wx", mode: 0o600, flush: true });
-    await leaveNote(folder, { path, original, digest: digestOf(data) });
+    const options = { flag: "wx", mode: 0o600, flush: true } as const;
+    await writeFile(original, old, options);
+    await writeFile(replacement, data, options);
+    await leaveNote(folder, { path, original, replacement });
     return async () => {
       await forgetNote(folder, path);
       await drop();
@@ -132,8 +127,8 @@ const keepOriginal = async (
 
 /**
  * Puts documents in order that were being written when the program was killed, and takes temporary files from beside
- * them. Gives the names of what has to wait in the folder: its disk isn't there, or somebody has written the document
- * since. All other copies may go.
+ * them. Gives the names of what has to wait in the folder: its disk isn't there, or the document is somebody else's by
+ * now, and stays. All other copies may go.
  */
 export const finishInterrupted = async (staging: string): Promise<ReadonlySet<string>> => {
   const waiting = new Set<string>();
@@ -142,30 +137,27 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
     const file = join(staging, name);
     const note = parseJson(await readTextOrNull(file)) as Note | undefined;
     try {
-      if (isRecord(note)) await finish(note, file);
+      if (isRecord(note)) await finish(note);
       await rm(file);
     } catch (error) {
       console.warn(`[files] what was being written to ${note?.path} has to wait:`, error);
-      for (const kept of [file, note?.original ?? ""]) waiting.add(basename(kept));
+      for (const kept of [file, note?.original, note?.replacement]) if (kept) waiting.add(basename(kept));
     }
   }
   return waiting;
 };
 
-const finish = async ({ path, original, digest }: Note, note: string): Promise<void> => {
+const finish = async ({ path, original, replacement = "" }: Note): Promise<void> => {
   if (!(await askDisk(dirname(path), exists))) throw new Error("Its folder is not there.");
   if (original === undefined) return rm(path, { force: true });
   const old = await readFile(original);
+  const versions = [old, await readFile(replacement)];
   await inFolder(dirname(path), async (folder) => {
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
-      const content = await file.readFile();
-      if ([digest, digestOf(old)].includes(digestOf(content))) return;
-      const [begun, ended] = [await stat(note), await file.stat()];
-      if (content.length > 0 && ended.mtimeMs > begun.mtimeMs + LONGEST_WRITE_MS)
-        throw new Error("Somebody has written it since.");
-      const now = new Date();
-      await utimes(note, now, now);
+      const found = await file.readFile();
+      if (versions.some((version) => version.equals(found))) return;
+      if (!isMixOf(versions, found)) throw new Error("Somebody has written it since.");
       await fill(file, old);
     } finally {
       await file.close();
@@ -173,7 +165,22 @@ const finish = async ({ path, original, digest }: Note, note: string): Promise<v
   });
 };
 
-const LONGEST_WRITE_MS = 60_000;
+/** Systems write files in pieces of this size, and of multiples of it. */
+const PIECE = 4096;
+
+/** Whether each piece is as in one of the versions, or empty: so it looks when one was being written over the other. */
+const isMixOf = (versions: readonly Uint8Array[], found: Buffer): boolean => {
+  for (let at = 0; at < found.length; at += PIECE) {
+    const piece = found.subarray(at, at + PIECE);
+    const isFrom = (version: Uint8Array) => {
+      const expected = Buffer.alloc(piece.length);
+      expected.set(version.subarray(at, at + piece.length));
+      return expected.equals(piece);
+    };
+    if (![...versions, Buffer.alloc(0)].some(isFrom)) return false;
+  }
+  return true;
+};
 
 export const digestOf = (content: string | Uint8Array): string =>
   createHash("sha256").update(content).digest("hex");
