@@ -189,12 +189,20 @@ test("what another program has written meanwhile is replaced only when the user 
   shell.dialogs.message.mockResolvedValueOnce(1);
   expect(await save("newest")).toBeNull();
   expect(await readFile(path, "utf8")).toBe("theirs");
+  // They write once more while the question stands: it comes again.
+  shell.dialogs.message.mockImplementationOnce(async () => {
+    await writeFile(path, "theirs, too");
+    return 0;
+  });
+  shell.dialogs.message.mockResolvedValueOnce(1);
+  expect(await save("newest")).toBeNull();
+  expect(await readFile(path, "utf8")).toBe("theirs, too");
   // Opened again, with the answer that the changes be saved first.
   await request(window, ipcChannels.fileRead, { path });
   shell.dialogs.message.mockResolvedValueOnce(0);
   expect(await save("newest")).toEqual({ path });
   expect(await readFile(path, "utf8")).toBe("newest");
-  expect(shell.dialogs.message).toHaveBeenCalledTimes(2);
+  expect(shell.dialogs.message).toHaveBeenCalledTimes(4);
 });
 
 test.each([

@@ -108,10 +108,12 @@ export const registerFileChannels = ({
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
-        const isChanged = (isOutdated && (await exists(path))) || (await documents.isOther(path));
-        if (isChanged && !isLost && !(await mayReplace(path, isOutdated))) return null;
-        await documents.write(path, bytes, signal);
-        return { path };
+        for (;;) {
+          const { found, isOther } = await documents.look(path);
+          const isChanged = (isOutdated && found !== null) || isOther;
+          if (isChanged && !isLost && !(await mayReplace(path, isOutdated))) return null;
+          if (await documents.write(path, bytes, { signal, over: found })) return { path };
+        }
       }),
     );
   };

@@ -66,7 +66,12 @@ interface ReplaceOptions {
   readonly signal?: AbortSignal | undefined;
   /** The program's own file, which nobody else may read. */
   readonly isOwn?: boolean;
+  /** What the caller has found there, null for nothing. Where there is something else by now, it rejects with `OVERTAKEN`. */
+  readonly over?: Stats | null | undefined;
 }
+
+/** Somebody else has written the file while this one was being made ready. */
+export const OVERTAKEN = new Error("Another program has written the file meanwhile.");
 
 /**
  * Does so to the file at this very place, which `followLinks` has found. Rejects with "ELOOP" where a link has come to
@@ -75,7 +80,7 @@ interface ReplaceOptions {
 export const replaceFile = async (
   place: string,
   data: Data,
-  { signal, isOwn = false }: ReplaceOptions = {},
+  { signal, isOwn = false, over }: ReplaceOptions = {},
 ): Promise<void> => {
   // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
   if (process.platform === "win32" && basename(place).includes(":")) refuse("EINVAL", place);
@@ -93,12 +98,15 @@ export const replaceFile = async (
     const staged = stagingDir && (old || !hasOthers) ? [join(stagingDir, name)] : [];
     const candidates = [...staged, beside];
     for (const temp of candidates) inFlightTempPaths.add(temp);
+    const lastLook = async () => {
+      if (over !== undefined && !isSame(over, await statusOf(file))) throw OVERTAKEN;
+    };
     try {
       let rejection: unknown;
       for (const temp of candidates) {
         const replace = async () => {
           const isExposed = process.platform === "linux" && hasOthers && temp === beside;
-          await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal });
+          await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal, lastLook });
           if (old && stagingDir) await forgetNote(stagingDir, place);
         };
         try {
@@ -117,6 +125,7 @@ export const replaceFile = async (
         isThere: found !== null,
         keepIn: stagingDir ?? tmpdir(),
         signal,
+        lastLook,
       }).catch((error) => {
         throw isPlacementRejection(error) ? rejection : error;
       });
@@ -139,18 +148,26 @@ const statusOf = async (file: string): Promise<Stats | null> => {
   return status;
 };
 
-interface NewFile extends ReplaceOptions {
+/** Network drives on Windows may number a file anew each time. */
+const isSame = (before: Stats | null, now: Stats | null): boolean =>
+  before?.size === now?.size &&
+  before?.mtimeMs === now?.mtimeMs &&
+  (before?.ino === now?.ino || process.platform === "win32");
+
+interface NewFile extends Omit<ReplaceOptions, "over"> {
   /** The file that it takes the place of. */
   readonly old: Stats | null;
   /** Others could put a link in its place: all is done to it through the open file. */
   readonly isExposed: boolean;
+  /** Fails where the place is no longer as the caller has found it. */
+  readonly lastLook: () => Promise<void>;
 }
 
 const replaceThroughTemp = async (
   target: string,
   temp: string,
   data: Data,
-  { old, isExposed, isOwn, signal }: NewFile,
+  { old, isExposed, isOwn, signal, lastLook }: NewFile,
 ): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
@@ -163,7 +180,10 @@ const replaceThroughTemp = async (
       await file.close();
     }
     signal?.throwIfAborted();
-    await patiently(() => rename(temp, target));
+    await patiently(async () => {
+      await lastLook();
+      await rename(temp, target);
+    });
     await statusOf(target);
     await syncFolder(dirname(target));
   } catch (error) {

@@ -177,6 +177,39 @@ test("killed while a temporary file stands beside the document: the next start t
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
+test.each<[way: string, meanwhile: (theyCome: () => Promise<void>) => void]>([
+  [
+    "whole",
+    (theyCome) =>
+      openFiles((file, path) => {
+        if (dirname(path) === staging) vi.spyOn(file, "sync").mockImplementation(theyCome);
+      }),
+  ],
+  [
+    "in place",
+    (theyCome) =>
+      vi.mocked(fs.rename).mockImplementation(async (from) => {
+        if (dirname(placeOf(from)) === documents) await theyCome();
+        throw refusal("EACCES");
+      }),
+  ],
+])("what another program renames into place while a song is saved %s stays", async (_, meanwhile) => {
+  const theirs = join(temporaryFolder(), "song.quavrelle");
+  await actual.writeFile(theirs, "theirs");
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  documentsOfUser.show(song);
+  const { found, isOther } = await documentsOfUser.look(song);
+  expect(isOther).toBe(false);
+  meanwhile(() => actual.rename(theirs, song));
+  expect(await documentsOfUser.write(song, Buffer.from("new"), { over: found })).toBe(false);
+  vi.resetAllMocks();
+  expect(await actual.readFile(song, "utf8")).toBe("theirs");
+  expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
+  expect(await actual.readdir(staging)).toEqual([]);
+  expect(await documentsOfUser.look(song)).toMatchObject({ isOther: true });
+});
+
 test("a virus scanner that holds new files for a moment stops no save", async () => {
   vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EBUSY")).mockRejectedValueOnce(refusal("EPERM"));

@@ -1,8 +1,8 @@
-import { constants } from "node:fs";
+import { constants, type Stats } from "node:fs";
 import { lstat, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { mainTexts } from "../locale.ts";
-import { replaceFile } from "./atomic-write.ts";
+import { OVERTAKEN, replaceFile } from "./atomic-write.ts";
 import { digestOf } from "./interrupted.ts";
 import { followLinks, openHere } from "./places.ts";
 import { forUser } from "./refusals.ts";
@@ -62,12 +62,23 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         return bytes;
       }),
 
-    write: (path: string, bytes: Uint8Array, signal?: AbortSignal): Promise<void> =>
+    /** Gives false, and leaves all as it is, where something else stands there by now than `over`, which `look` has found. */
+    write: (
+      path: string,
+      bytes: Uint8Array,
+      { signal, over }: { signal?: AbortSignal | undefined; over?: Stats | null } = {},
+    ): Promise<boolean> =>
       forUser(path, async () => {
         const place = await placeOf(path);
-        await replaceFile(place, bytes, { signal });
+        try {
+          await replaceFile(place, bytes, { signal, over });
+        } catch (error) {
+          if (error === OVERTAKEN) return false;
+          throw error;
+        }
         await remember(path, place, bytes);
         show(path);
+        return true;
       }),
 
     show,
@@ -98,16 +109,22 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         return disks.has(path) ? disk !== disks.get(path) : (await lastUse(path)) !== null;
       }),
 
-    /** Whether there is something else by now. A file that was only touched is the same, and so is one never seen. */
-    isOther: (path: string): Promise<boolean> =>
+    /**
+     * What stands there now, and whether that is something else than the user knows. A file that was only touched is the
+     * same, and so is one never seen.
+     */
+    look: (path: string): Promise<{ found: Stats | null; isOther: boolean }> =>
       forUser(path, async () => {
         const place = await placeOf(path);
         const found = await lstat(place).catch(() => null);
-        if (!found || given.has(path)) return false;
-        const use = await lastUse(path);
-        const digest = seen.get(path)?.digest ?? use?.digest;
-        if (digest) return digestOf(await readDocument(place, basename(path))) !== digest;
-        return use !== null && found.mtimeMs > use.at;
+        const isOther = async () => {
+          if (!found || given.has(path)) return false;
+          const use = await lastUse(path);
+          const digest = seen.get(path)?.digest ?? use?.digest;
+          if (digest) return digestOf(await readDocument(place, basename(path))) !== digest;
+          return use !== null && found.mtimeMs > use.at;
+        };
+        return { found, isOther: await isOther() };
       }),
   };
 };

@@ -53,6 +53,8 @@ interface Overwriting {
   /** The folder where the old content waits meanwhile. */
   readonly keepIn: string;
   readonly signal?: AbortSignal | undefined;
+  /** Fails where the file that is there must stay after all. */
+  readonly lastLook: () => Promise<void>;
 }
 
 /**
@@ -62,13 +64,18 @@ interface Overwriting {
 export const overwrite = async (
   path: string,
   data: string | Uint8Array,
-  { place, isThere, keepIn, signal }: Overwriting,
+  { place, isThere, keepIn, signal, lastLook }: Overwriting,
 ): Promise<void> => {
   // First of all, so that a file which can't be written is left alone.
   const file = await (isThere ? openHere(path, constants.O_RDWR) : open(path, "wx"));
   try {
     const original = isThere ? await file.readFile() : null;
     const forget = original && (await keepVersions(place, original, data, keepIn));
+    if (isThere)
+      await lastLook().catch(async (error) => {
+        await forget?.();
+        throw error;
+      });
     try {
       await fill(file, data, signal);
     } catch (error) {
