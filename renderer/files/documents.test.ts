@@ -89,4 +89,6 @@ test.each([
   ["  My/Song?  ", "My_Song_.quavrelle"],
   ["  ", "Untitled Song.quavrelle"],
   ["...And Justice for All", "And Justice for All.quavrelle"],
+  ["春の海".repeat(38), `${"春の海".repeat(26)}.quavrelle`],
+  [`x${"👩🏽‍🎤".repeat(20)}`, `x${"👩🏽‍🎤".repeat(15)}.quavrelle`],
 ])("the suggested name of %j", (title, name) => expect(suggestFileName(title)).toBe(name));

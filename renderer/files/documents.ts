@@ -183,10 +183,23 @@ export class UnsavableDocumentError extends Error {
 
 /** The song's title as a file name without an extension. A name with a dot in front would hide the file. */
 export const safeBaseName = (title: string): string =>
-  (title.replace(/^[\s.]+/, "").trim() || getTranslator().t("song.untitled")).replace(
-    UNSAFE_IN_FILE_NAMES,
-    "_",
-  );
+  (
+    beginningOf(title.replace(/^[\s.]+/, ""), MAX_NAME_BYTES).trim() || getTranslator().t("song.untitled")
+  ).replace(UNSAFE_IN_FILE_NAMES, "_");
+
+/** Disks take names of 255 bytes. The extension and what tells a copy from its original need some of them. */
+const MAX_NAME_BYTES = 235;
+
+/** As much of the text as fits, up to the end of what readers take for one character: a letter with all its marks. */
+function beginningOf(text: string, maxBytes: number): string {
+  const encoder = new TextEncoder();
+  let room = maxBytes;
+  for (const { segment, index } of new Intl.Segmenter().segment(text)) {
+    room -= encoder.encode(segment).length;
+    if (room < 0) return text.slice(0, index);
+  }
+  return text;
+}
 
 /** Characters that some file system refuses in a name. */
 const UNSAFE_IN_FILE_NAMES = /[/\\:*?"<>|]/g;
