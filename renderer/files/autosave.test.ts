@@ -72,26 +72,33 @@ test("a pause in typing is enough, and what is set while the song plays is kept,
   expect(JSON.parse(bridge.autosaves.get(keyA)!).model.tracks[0].volume).toBe(3);
 });
 
-test("an autosave that fails is told of once, and no longer than until the song is saved", async () => {
+test("an autosave that fails is told of once, and again at the first failure after the song was saved", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   vi.spyOn(globalThis.quavrelle!.autosave, "write").mockRejectedValue(new Error("The disk is full."));
-  scoreStore.apply(retitle("1"));
-  await tick();
-  expect(windowStore.getState().error).toBe("Autosave failed: The disk is full.");
-  await saveOpenDocument();
-  expect(windowStore.getState().error).toBeNull();
-  scoreStore.apply(retitle("2"));
-  await tick();
-  expect(windowStore.getState().error).toBeNull();
+  for (const title of ["1", "2"]) {
+    scoreStore.apply(retitle(title));
+    await tick();
+    expect(windowStore.getState().error).toBe("Autosave failed: The disk is full.");
+    windowStore.setState({ error: null });
+    scoreStore.apply(retitle(`${title} goes on`));
+    await tick();
+    expect(windowStore.getState().error).toBeNull();
+    await saveOpenDocument();
+  }
 });
 
-test("a song with errors is skipped with one line, and written again once repaired", async () => {
+test("a song with errors is skipped with one line, told of once, and written again once repaired", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   scoreStore.apply(setTempo(-1));
   await tick();
   await tick();
   expect(warn.mock.calls).toEqual([[expect.stringMatching(/^\[autosave\] skipped: the song has errors/)]]);
   expect(bridge.autosaveWrites).toEqual([]);
+  expect(windowStore.getState().error).toMatch(/^Autosave failed: .*tempo/i);
+  windowStore.setState({ error: null });
+  scoreStore.apply(setTempo(-2));
+  await tick();
+  expect(windowStore.getState().error).toBeNull();
   scoreStore.apply(setTempo(90));
   await tick();
   expect(bridge.autosaveWrites).toEqual([keyA]);

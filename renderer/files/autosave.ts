@@ -1,7 +1,14 @@
 import type { SongModel } from "@quavrelle/model";
 import { documentViewStore, type ScoreFields, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
-import { clearError, reportFailure, uiSettingsStore, windowStore } from "../state/index.ts";
+import {
+  clearError,
+  detailOf,
+  getTranslator,
+  showError,
+  uiSettingsStore,
+  windowStore,
+} from "../state/index.ts";
 import { nativeFileInSteps, UnsavableDocumentError } from "./documents.ts";
 import { fileVersionSavedAt } from "./file-version.ts";
 import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
@@ -58,7 +65,7 @@ let formerKeys = new Set<string>();
 
 /** The last song that could not be written. */
 let unkept: SongModel | null = null;
-/** What the user was told when the last write failed; null while all goes well. */
+/** What the user was told when a write failed. It is said once, until one succeeds or the song is saved. */
 let complaint: string | null = null;
 
 /**
@@ -130,15 +137,15 @@ function* write(song: SongModel, key: string): Generator<void, void> {
   settled = own;
   const failed = (error: unknown) => {
     unkept = song;
-    if (error instanceof UnsavableDocumentError) return console.warn(`[autosave] skipped: ${error.message}`);
-    // Said once, and not after a save: the user had better do that.
-    if (complaint !== null || !scoreStore.getState().dirty)
-      console.error("[autosave] failed to write:", error);
+    if (error instanceof UnsavableDocumentError) console.warn(`[autosave] skipped: ${error.message}`);
     else {
-      reportFailure("[autosave] failed to write:", "app.error.autosaveFailed", error);
-      complaint = windowStore.getState().error;
+      console.error("[autosave] failed to write:", error);
+      if (settled === own) settled = null;
     }
-    if (settled === own) settled = null;
+    // A song that stands in its file has no need of it.
+    if (complaint !== null || !scoreStore.getState().dirty) return;
+    complaint = getTranslator().t("app.error.autosaveFailed", { detail: detailOf(error) });
+    showError(complaint);
   };
   let bytes: Uint8Array;
   try {
@@ -151,8 +158,7 @@ function* write(song: SongModel, key: string): Generator<void, void> {
   // Left under the old name, the changes would one day be restored over the original file.
   const outdated = [...formerKeys];
   writeAutosave(key, bytes).then(() => {
-    hideComplaint();
-    complaint = null;
+    withdrawComplaint();
     unkept = null;
     for (const former of outdated) {
       formerKeys.delete(former);
@@ -161,8 +167,9 @@ function* write(song: SongModel, key: string): Generator<void, void> {
   }, failed);
 }
 
-function hideComplaint(): void {
+function withdrawComplaint(): void {
   if (complaint !== null && windowStore.getState().error === complaint) clearError();
+  complaint = null;
 }
 
 function followDocument(state: ScoreFields, previous: ScoreFields): void {
@@ -171,7 +178,7 @@ function followDocument(state: ScoreFields, previous: ScoreFields): void {
   const isRenamed = state.documentKey !== previous.documentKey;
   if (!isSameDocument || isRenamed || !state.dirty) finishWriting();
   if (isSameDocument && previous.dirty && !state.dirty) {
-    hideComplaint();
+    withdrawComplaint();
     for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);
     formerKeys.clear();
   } else if (isSameDocument && isRenamed && state.dirty) {
@@ -181,6 +188,7 @@ function followDocument(state: ScoreFields, previous: ScoreFields): void {
     clearKey(previous.documentKey);
   }
   if (isSameDocument) return;
+  withdrawComplaint();
   formerKeys = new Set();
   // Somebody else has replaced the song, and the user has neither saved nor discarded it.
   if (previous.dirty && writtenKeys.delete(previous.documentKey)) keepForLater(previous.documentKey);

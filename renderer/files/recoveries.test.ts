@@ -203,3 +203,12 @@ test("a damaged recovery doesn't keep the older ones back", async () => {
   expect(scoreStore.getState().model.title).toBe("sound");
   await expect(restoreNewestRecovery()).rejects.toThrow(/JSON/);
 });
+
+test("one that can't be removed, though it stands in its file, hides no other work", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  await edit("unsaved work");
+  bridge.files.set(B, bridge.files.get(A)!);
+  bridge.autosaves.set(keyB, bridge.files.get(A)!);
+  vi.spyOn(globalThis.quavrelle!.autosave, "clear").mockRejectedValue(new Error("EBUSY"));
+  expect((await crash()).map(({ key }) => key)).toEqual([keyA]);
+});

@@ -49,10 +49,11 @@ async function clearSavedWork(): Promise<void> {
   for (const recovery of recoveriesNewestFirst()) {
     const path = paths.get(recovery.key);
     if (!path) continue;
+    const askedAt = Date.now();
     const file = await openDocumentFromPath(path, { isSpare: true }).catch(() => null);
     // The other files may lie on the same drive that doesn't answer.
-    if (!file) return;
-    const work = await readWork(recovery).catch(() => null);
+    if (!file && Date.now() - askedAt > START_PATIENCE_MS) return;
+    const work = file && (await readWork(recovery).catch(() => null));
     if (work && isSameValue(file.song, work.song)) await clearRecovery(recovery);
   }
 }
@@ -67,14 +68,17 @@ async function pathsByKey(): Promise<ReadonlyMap<string, string>> {
   );
 }
 
+/** Takes it from the list, even when another program keeps it from being removed. */
 async function clearRecovery(recovery: Recovery): Promise<void> {
   await inOrder(recovery.key, async () => {
     if (!recoveries.includes(recovery)) return;
     recoveries = recoveries.filter((entry) => entry !== recovery);
     await getIpcClient().autosave.clear(recovery.key);
-  });
+  }).catch(logUncleared);
   showNotice(windowStore.getState().recoveries !== null);
 }
+
+const logUncleared = (error: unknown): void => console.error("[autosave] failed to clear entry:", error);
 
 /** Offers on the start screen, as after a crash, the unsaved changes that are kept under the key. */
 export function keepForLater(key: string): void {
@@ -204,13 +208,7 @@ export async function discardRecoveries(): Promise<void> {
   keepRecoveries();
   const discarded = recoveries;
   recoveries = [];
-  for (const { key } of discarded) {
-    try {
-      await clearAutosave(key);
-    } catch (error) {
-      console.error("[autosave] failed to clear entry:", error);
-    }
-  }
+  for (const { key } of discarded) await clearAutosave(key).catch(logUncleared);
   dismissRecoveries();
 }
 
