@@ -2,7 +2,7 @@ import { actionShortcut, getIpcClient, type RecentFile } from "@quavrelle/bridge
 import type { MessageKey } from "@quavrelle/i18n";
 import type { TrackPresetId } from "@quavrelle/model";
 import { type SampleScoreId, SAMPLE_SCORE_CATALOG as SCORES } from "@quavrelle/samples/catalog";
-import { type ComponentType, type ReactNode, useId } from "react";
+import { type ComponentType, type ReactNode, useEffect, useId, useRef } from "react";
 import { useStore } from "zustand";
 import {
   IconClose,
@@ -12,6 +12,7 @@ import {
   IconOpen,
   type IconProps,
   PickGlyph,
+  useCalm,
 } from "../controls/index.ts";
 import {
   askToDiscardRecoveries,
@@ -272,6 +273,12 @@ interface RecoveryNotice {
 
 function RecoveryCard({ entryCount, latestSavedAt, onRestore, onDiscard, onDismiss }: RecoveryNotice) {
   const { t, format } = useT();
+  const isCalm = useCalm();
+  const restore = useRef<HTMLButtonElement>(null);
+  // Where no list of files has the keys, Enter restores, unless it was typed before this was seen.
+  useEffect(() => {
+    if (isCalm && document.activeElement === document.body) restore.current!.focus({ preventScroll: true });
+  }, [isCalm]);
   const savedAt = new Date(latestSavedAt);
   const time = Number.isNaN(savedAt.getTime())
     ? ""
@@ -284,7 +291,7 @@ function RecoveryCard({ entryCount, latestSavedAt, onRestore, onDiscard, onDismi
         <button type="button" className="btn" onClick={onDiscard}>
           {t("welcome.recovery.discard")}
         </button>
-        <button type="button" className="btn-primary" onClick={onRestore}>
+        <button ref={restore} type="button" className="btn-primary" onClick={onRestore}>
           {t("welcome.recovery.restore")}
         </button>
       </div>

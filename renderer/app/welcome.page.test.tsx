@@ -91,6 +91,17 @@ test("without files there is no list and no key for it", () => {
   expect(document.activeElement).toBe(document.body);
 });
 
+test("without files Enter restores what a crash left behind, once the keyboard has been quiet", async () => {
+  const onRestore = vi.fn();
+  const recovery = { entryCount: 1, latestSavedAt: "", onRestore, onDiscard: vi.fn(), onDismiss: vi.fn() };
+  show(screen({ recentFiles: [], recovery }));
+  await userEvent.keyboard("{Enter}");
+  expect(onRestore).not.toHaveBeenCalled();
+  await expect.element(page.getByRole("button", { name: "Restore" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(onRestore).toHaveBeenCalledOnce();
+});
+
 test("it offers presets and samples, and first of all what a crash left behind", async () => {
   const onRestore = vi.fn();
   show(

@@ -85,10 +85,12 @@ describe("the frame", () => {
     expect(onClose).not.toHaveBeenCalled();
     const confirm = page.getByRole("button", { name: "OK" });
     await expect.element(confirm).toBeEnabled();
-    await userEvent.keyboard(" {Enter}");
+    await userEvent.keyboard(" ");
     expect(answer).not.toHaveBeenCalled();
-    await confirm.click();
+    await userEvent.keyboard("{Enter}");
     expect(answer).toHaveBeenCalledOnce();
+    await confirm.click();
+    expect(answer).toHaveBeenCalledTimes(2);
   });
 
   test("a press on the backdrop closes; one that starts in the box does not", async () => {

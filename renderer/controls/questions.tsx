@@ -57,8 +57,8 @@ interface ConfirmDialogProps {
   /** Confirming destroys something. */
   danger?: boolean;
   /**
-   * It appears by itself: it takes no answer until the user has paused in what they were doing, and none from keys that
-   * are not meant for it.
+   * It appears by itself: it takes no answer until the user has paused in what they were doing, and then only Enter as
+   * one. Space may still be meant for the song.
    */
   isSudden?: boolean;
   onConfirm: () => void;
@@ -85,6 +85,7 @@ export function ConfirmDialog({
       title={title}
       width={width}
       onClose={() => isCalm && onCancel()}
+      onSubmit={isSudden ? () => isCalm && onConfirm() : undefined}
       footer={
         <>
           <button type="button" className="btn" disabled={!isCalm} onClick={onCancel}>
@@ -94,7 +95,7 @@ export function ConfirmDialog({
             type="button"
             disabled={!isCalm}
             className={danger ? "btn-danger is-solid" : "btn-primary"}
-            // biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for
+            // biome-ignore lint/a11y/noAutofocus: Enter gives the answer asked for, as Space does
             autoFocus={!isSudden}
             onClick={onConfirm}
           >
