@@ -7,7 +7,6 @@ import {
   type SoundId,
   soundOf,
   type TrackModel,
-  trackKind,
 } from "@quavrelle/model";
 import {
   toneCutoffHzFromKnob,
@@ -96,11 +95,16 @@ export function setMix(engine: PedalboardEngine, heard: HeardSong, before?: Hear
   const isEdited = song.tracks !== before?.song.tracks;
   for (const { trackIndex, state } of trackMixerAssignments(song, mutedTracks, soloTracks))
     engine.setMixer(trackIndex, isEdited ? state : { muted: state.muted });
-  song.tracks.forEach((track, index) => {
-    const knob = toneKnobOf(toneKnobs, index);
-    engine.setChannelTone(index, trackKind(track) === "strings" ? toneCutoffHzFromKnob(knob) : null);
-  });
+  for (const index of song.tracks.keys()) engine.setChannelTone(index, toneCutoffOf(song, toneKnobs, index));
 }
+
+/** Above which frequency the track's tone knob takes its sound away. Null for no filter: only tracks with strings have the knob. */
+export const toneCutoffOf = (
+  { tracks }: SongModel,
+  toneKnobs: OfflineRenderRequest["toneKnobs"],
+  trackIndex: number,
+): number | null =>
+  isStringsTrack(tracks[trackIndex]!) ? toneCutoffHzFromKnob(toneKnobOf(toneKnobs, trackIndex)) : null;
 
 /** Pedals, strings and program of every track. The pedals may take a while to build. */
 function setBoards(engine: PedalboardEngine, heard: HeardSong): void {
@@ -133,14 +137,15 @@ export function trackRackRoutes(
     const setChain = (chain: PedalChain) => routes.set(trackIndex, { chain, instrument });
     if (ownBoard) setChain(chainForBoard(ownBoard));
     else if (isStringInstrument(instrument)) setChain(chainOfSound(song, sound, defaultChainOf, live));
-    else if (isStringsTrack(song.tracks[trackIndex]!) && changesSound(song.tracks[headIndex]!))
-      setChain(NO_PEDALS);
+    else if (turnsIntoStrings(song.tracks[headIndex]!)) setChain(NO_PEDALS);
   });
   return routes;
 }
 
-const changesSound = ({ bars }: TrackModel): boolean =>
-  bars.some(({ soundChanges }) => soundChanges !== undefined);
+const turnsIntoStrings = (track: TrackModel): boolean =>
+  [track, ...track.bars.flatMap(({ soundChanges = [] }) => soundChanges)].some(({ midiProgram }) =>
+    isPlucked(profileOf(track, midiProgram)),
+  );
 
 /** What live input and plucked strings go through on a track without a route. */
 export const defaultChain = ({ song, defaultChainFor, livePedalboards }: OfflineRenderRequest): PedalChain =>
@@ -163,15 +168,20 @@ interface InstrumentAssignment {
   readonly profile: InstrumentProfile | null;
 }
 
-/** Which strings each track plucks, in track order. */
+/** Which strings each track plucks, in track order. What is bowed or blown on tablature has them for its dead notes alone. */
 export const trackInstrumentAssignments = (
   song: SongModel,
   programs?: ProgramOverrides,
 ): readonly InstrumentAssignment[] =>
   currentProfiles(song, programs).map((profile, trackIndex) => ({
     trackIndex,
-    profile: isStringInstrument(profile.instrument) ? profile : null,
+    profile: [profile, profileOf(song.tracks[trackIndex]!, NO_STRINGS_NAMED)].find(isPlucked) ?? null,
   }));
+
+/** A piano's: on tablature it stands for plain strings. */
+const NO_STRINGS_NAMED = 0;
+
+const isPlucked = ({ instrument }: InstrumentProfile): boolean => isStringInstrument(instrument);
 
 /** The program that the track of an instrument has changed to when it goes into the bar, if any. */
 export function programAt(song: SongModel, trackIndex: number, barIndex: number): number | undefined {
@@ -185,7 +195,9 @@ export function programAt(song: SongModel, trackIndex: number, barIndex: number)
 }
 
 const currentProfiles = (song: SongModel, programs?: ProgramOverrides) =>
-  song.tracks.map((track, index) => {
-    const sound = soundOf({ ...track, midiProgram: programs?.get(index) ?? track.midiProgram });
-    return { sound, instrument: SOUND_INSTRUMENT_KINDS[sound] };
-  });
+  song.tracks.map((track, index) => profileOf(track, programs?.get(index) ?? track.midiProgram));
+
+function profileOf(track: TrackModel, midiProgram: number) {
+  const sound = soundOf({ ...track, midiProgram });
+  return { sound, instrument: SOUND_INSTRUMENT_KINDS[sound] };
+}

@@ -5,11 +5,14 @@ import { isBassTrack, trackKind } from "./tracks.ts";
 export function soundOf(track: Sounding): SoundId {
   const kind = trackKind(track);
   if (kind === "percussion") return "percussion";
-  if (kind === "pitched") return "synthesized";
-  return stringSoundOfProgram(track.midiProgram, isBassTrack(track));
+  const sound = stringSoundOfProgram(track.midiProgram, isBassTrack(track));
+  return kind === "strings" || DISTORTED.includes(sound) ? sound : "synthesized";
 }
 
 type Sounding = Pick<TrackModel, "isPercussion" | "tuning" | "midiProgram">;
+
+/** Without their amplifier these would be other instruments, so they have it on a staff, too. */
+const DISTORTED: readonly SoundId[] = ["overdriveGuitar", "distortionGuitar"];
 
 /**
  * What holds its notes sounds on tablature as anywhere else. Other programs that name no string instrument sound like a
@@ -21,9 +24,9 @@ const stringSoundOfProgram = (program: number, isBass: boolean): SoundId =>
 
 const PIZZICATO = 45;
 
-/** Bowed strings, choirs, winds and synthesizers. */
+/** Organs and accordions; bowed strings, choirs, winds and synthesizers. */
 const isHeld = (program: number): boolean =>
-  program >= 40 && program < 104 && Math.trunc(program) !== PIZZICATO;
+  (program >= 16 && program < 24) || (program >= 40 && program < 104 && Math.trunc(program) !== PIZZICATO);
 
 /** The sound of a string track by its General MIDI program. */
 const PROGRAM_SOUNDS: Readonly<Partial<Record<number, SoundId>>> = {

@@ -12,12 +12,15 @@ import {
 
 test.each([
   [{ midiProgram: 0, isPercussion: true, tuning: [40] } as const, "percussion", "percussion"],
-  [{ midiProgram: 30, tuning: [] }, "pitched", "synthesized"],
+  [{ midiProgram: 30, tuning: [] }, "pitched", "distortionGuitar"],
+  [{ midiProgram: 27, tuning: [] }, "pitched", "synthesized"],
   [{ midiProgram: 30, tuning: [40, 64] }, "strings", "distortionGuitar"],
   [{ midiProgram: 0, tuning: [40, 64] }, "strings", "cleanGuitar"],
   [{ midiProgram: 0, tuning: [28, 50] }, "strings", "fingerBass"],
   [{ midiProgram: 105, tuning: [50, 62] }, "strings", "pluckedOther"],
   [{ midiProgram: 40, tuning: [40, 64] }, "strings", "synthesized"],
+  [{ midiProgram: 21, tuning: [40, 64] }, "strings", "synthesized"],
+  [{ midiProgram: 24, tuning: [40, 64] }, "strings", "nylonGuitar"],
   [{ midiProgram: 103, tuning: [28, 50] }, "strings", "synthesized"],
   [{ midiProgram: 45, tuning: [40, 64] }, "strings", "cleanGuitar"],
   [{ midiProgram: 46, tuning: [40, 64] }, "strings", "pluckedOther"],

@@ -321,7 +321,7 @@ export class PedalboardEngine implements MessageEngine {
     this.setMixer(channel, { muted });
   }
 
-  /** A low-pass over the channel's strings; null takes it out. */
+  /** A low-pass over the channel's notes; null takes it out. */
   setChannelTone(channel: number, cutoffHz: number | null): void {
     const { tones } = this.#settings;
     if (cutoffHz === (tones.get(channel) ?? null)) return;

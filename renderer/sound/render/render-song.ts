@@ -1,14 +1,8 @@
-import {
-  type SequenceDocument,
-  sequenceDocument,
-  toneCutoffHzFromKnob,
-  toneKnobOf,
-  trackMixerAssignments,
-} from "@quavrelle/sequence";
+import { type SequenceDocument, sequenceDocument, trackMixerAssignments } from "@quavrelle/sequence";
 import { fetchStringKernel } from "../engine/string-assets.ts";
 import { instantiateThrumwellString } from "../kernel/string-kernel.ts";
 import { letGo, QUANTUM } from "../nodes.ts";
-import { defaultChain, type OfflineRenderRequest } from "../song-sound.ts";
+import { defaultChain, type OfflineRenderRequest, toneCutoffOf } from "../song-sound.ts";
 import { packUpEngine } from "../window-engine.ts";
 import { BandSound, type BandSoundOptions } from "./band-sound.ts";
 import { HeldNotes } from "./held-notes.ts";
@@ -174,7 +168,7 @@ async function bandOf(
     .map(({ trackIndex, state }) => ({
       track: trackIndex,
       mixer: state,
-      toneCutoffHz: toneCutoffHzFromKnob(toneKnobOf(toneKnobs, trackIndex)),
+      toneCutoffHz: toneCutoffOf(song, toneKnobs, trackIndex),
     }));
   const needsPlucks = voiceType === "karplus" && parts.some(({ track }) => hasStringNotes(scores[track]!));
   const needsKernel = needsPlucks || parts.some(({ track }) => isKernelPlaying(scores[track]!));

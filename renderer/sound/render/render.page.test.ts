@@ -76,6 +76,18 @@ test("a track that changes its sound goes on through the pedals of the new one, 
   expect((await levels({ toneKnobs: { 0: 0 } }))[0]).toBeLessThan(plain[0] * 0.9);
 });
 
+test("a violin on tablature holds its notes, its dead ones are thuds, and its tone knob is heard", async () => {
+  const violin = withFields(song("w | w+isDead"), { "tracks[0].midiProgram": 40 });
+  const levels = async (more = {}) =>
+    heard(await renderAudioWav(request("w", { song: violin, ...more }))).peaks;
+  const plain = await levels();
+  expect(plain[6]).toBeGreaterThan(plain[2]! / 2);
+  expect(plain[8]).toBeGreaterThan(0.05);
+  expect(plain[10]).toBeLessThan(plain[8]! / 10);
+  const dull = await levels({ toneKnobs: { 0: 0 } });
+  expect(dull[2]).toBeLessThan(plain[2]! * 0.9);
+});
+
 test.each([
   ["alone", "w | w", undefined],
   ["whose pedals another track shares in playback", "w | w\nguitar: w | w", undefined],

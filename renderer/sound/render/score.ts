@@ -138,7 +138,13 @@ function recordersFor(score: readonly TrackScore[], voiceType: VoiceType) {
             type: voiceType,
             start: (note: VoiceStartRequest) => record({ ...note, take: nextTake(pluckNameOf(note)) }, null),
           },
-    instruments: { start: record, allNotesOff: nothing, setMixer: nothing, dispose: nothing },
+    instruments: {
+      start: record,
+      allNotesOff: nothing,
+      setMixer: nothing,
+      setChannelTone: nothing,
+      dispose: nothing,
+    },
     drums: {
       kernelSource: "wasm",
       hit(drum: number, velocity: number, at = 0, track = 0) {

@@ -142,10 +142,14 @@ function createPlayers(
         throw new Error(reason);
       })
     : createSubtractiveVoiceSource(context, intoStrings);
-  for (const { track, toneCutoffHz } of parts) strings.setChannelTone?.(track, toneCutoffHz);
-
   const inputs = ["string", "percussion", "instrument"] as const;
   const strips = inputs.map((input) => new ChannelStrips(context, (track) => rack.inputFor(input, track)));
+  for (const { track, toneCutoffHz } of parts) {
+    strings.setChannelTone?.(track, toneCutoffHz);
+    instruments.setChannelTone(track, toneCutoffHz);
+    // Strings from workers have it already.
+    strips[inputs.indexOf("instrument")]!.setTone(track, toneCutoffHz);
+  }
   const waitingSounds = sounds.toSorted((a, b) => a.from - b.from);
   const soundPlayers: AudioBufferSourceNode[] = [];
   const playSound = ({ track, from, input }: TrackSound, channels: readonly Samples[]) => {

@@ -13,7 +13,7 @@ import {
 } from "./voice-source.ts";
 
 /** Plays notes by recipes. */
-export interface InstrumentVoiceSource extends Pick<ChannelVoices, "allNotesOff" | "setMixer" | "dispose"> {
+export interface InstrumentVoiceSource extends Omit<ChannelVoices, "play"> {
   start(request: VoiceStartRequest, recipe: InstrumentRecipe): VoiceHandle;
 }
 

@@ -97,7 +97,7 @@ export const channelOfVoiceId = (id: string): number => Number(/^\d+/.exec(id)?.
 export interface ChannelInstruments {
   /** The General MIDI programs of channels without strings. */
   readonly programs: ReadonlyMap<number, number>;
-  /** The strings of the others. */
+  /** The strings of the others, and those that the hand damps for dead notes where a program plays all else. */
   readonly instruments: ReadonlyMap<number, InstrumentProfile>;
 }
 
@@ -112,7 +112,8 @@ export function createInstrumentRouter(
     type: strings.type,
     start(request) {
       const program = programs.get(request.channel);
-      const recipe = program === undefined ? null : recipeOfProgram(program);
+      const isThud = request.articulation?.dead === true && instruments.has(request.channel);
+      const recipe = program === undefined || isThud ? null : recipeOfProgram(program);
       if (recipe) return oscillators.start(request, recipe);
       const lateness = latenessOf(request);
       const note = { ...request, ...instruments.get(request.channel), atTime: request.atTime + lateness };
@@ -127,7 +128,10 @@ export function createInstrumentRouter(
       strings.setMixer?.(channel, state);
       oscillators.setMixer(channel, state);
     },
-    setChannelTone: (channel, cutoffHz) => strings.setChannelTone?.(channel, cutoffHz),
+    setChannelTone(channel, cutoffHz) {
+      strings.setChannelTone?.(channel, cutoffHz);
+      oscillators.setChannelTone(channel, cutoffHz);
+    },
     setChannelOutputs: (outputs) => strings.setChannelOutputs?.(outputs),
     dispose() {
       strings.dispose?.();
