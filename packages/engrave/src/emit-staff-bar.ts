@@ -28,7 +28,7 @@ import {
   stemReachLookup,
   stemSpanLookup,
 } from "./places.ts";
-import { emitGraceStem, emitStems, visibleVoices } from "./rhythm/emit-stems.ts";
+import { emitGraceStem, emitStems, tabStemSpanLookup, visibleVoices } from "./rhythm/emit-stems.ts";
 import { emitEmptyBarRest, emitRest } from "./rhythm/rests.ts";
 import { emitTuplets, withoutTwins } from "./rhythm/tuplets.ts";
 import {
@@ -93,7 +93,9 @@ export function emitStaffBar(scene: StaffBarScene, draw: Draw): readonly LineGap
         placeOf,
         closeTopOf: closeTopLookup(staffBar, staff, metrics, pxPerSpace),
         spanOf: beatSpanLookup(sites, staff),
-        stemSpanOf: stemSpanLookup(staffBar, staffTop, pxPerSpace),
+        stemSpanOf: hasNoteheads
+          ? stemSpanLookup(staffBar, staffTop, pxPerSpace)
+          : tabStemSpanLookup(visibleVoices(staffBar.beams, kind), stemBase, metrics, pxPerSpace),
         staff,
         metrics,
         pxPerSpace,

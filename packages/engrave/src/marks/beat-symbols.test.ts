@@ -2,7 +2,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { type GlyphPrimitive, glyphMetrics, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { glyphInk } from "../draw.ts";
+import { glyphHeight, glyphInk } from "../draw.ts";
 import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 import { ABOVE_BANDS, BELOW_BANDS } from "../types/marks.ts";
@@ -186,6 +186,20 @@ test("the strokes of a tremolo cross the stem, up or down, also on the tablature
     const stem = stems.find((line) => Math.abs(line.x - x) < 1e-9)!;
     expect(y).toBeCloseTo((stem.y + stem.y2) / 2);
   }
+});
+
+test("under a tablature, half notes have a short stem that their tremolo doesn't hide", () => {
+  const lengthWith = (more: string) => {
+    const tablature = withFields(song(`h${more} h`), { "tracks[0].showStandardNotation": false });
+    const stems = drawn(tablature).filter(
+      (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
+    );
+    return Math.abs(stems[0]!.y2 - stems[0]!.y);
+  };
+  const [plain, slow, fast] = ["", "+tremoloPicking=eighth", "+tremoloPicking=thirtySecond"].map(lengthWith);
+  expect([plain, slow]).toEqual([1.75, 1.75]);
+  expect(fast).toBeGreaterThan(glyphHeight("tremolo3") + 0.5);
+  expect(fast).toBeLessThan(3.5);
 });
 
 test("the strokes of a chord's tremolo stand outside its heads", () => {

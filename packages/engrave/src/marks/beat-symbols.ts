@@ -9,6 +9,7 @@ import {
 import { glyph, glyphHeight, glyphInk, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
+import { tremoloGlyph } from "../rhythm/stems.ts";
 import {
   drawsForStrumming,
   drawsNoteheads,
@@ -104,11 +105,8 @@ function collectMarks(
   context: EffectContext,
   marks: EffectMark[],
 ): void {
-  const strokes = TREMOLOS.get(beat.tremoloPicking);
-  if (strokes) {
-    const mark = { kind: "tremolo", glyph: strokes, isHalf: beat.duration === "half" } as const;
-    marks.push({ voiceIndex, beatIndex, mark });
-  }
+  const strokes = tremoloGlyph(beat);
+  if (strokes) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: strokes } });
   if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
   if (!beat.strum) return;
   const { direction } = beat.strum;
@@ -232,7 +230,7 @@ function emitMark(
  * its stem would be, towards the middle of the staff.
  */
 function emitTremolo(
-  { glyph: strokes, isHalf }: Extract<EffectMark["mark"], { kind: "tremolo" }>,
+  { glyph: strokes }: Extract<EffectMark["mark"], { kind: "tremolo" }>,
   place: BeatPlace,
   notes: NotesSpan | undefined,
   stem: StemSpan | undefined,
@@ -241,12 +239,12 @@ function emitTremolo(
   const stemMiddle = (metrics.stemLength / 2) * px;
   if (stem) {
     // The heads of a chord cover the stem between them.
-    const covered = notes ? notes.bottom - notes.top : 0;
+    const covered = notes && drawsNoteheads(staff.kind) ? notes.bottom - notes.top : 0;
     const free = stem.foot + Math.sign(stem.tip - stem.foot) * covered;
     return [glyph(strokes, place.stem, (free + stem.tip) / 2, px)];
   }
   if (!drawsNoteheads(staff.kind)) {
-    const y = staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle / (isHalf ? 2 : 1);
+    const y = staffBottomOf(staff) + tabRhythmOffset(metrics) * px + stemMiddle;
     return [glyph(strokes, place.middle, y, px)];
   }
   if (!notes) return [];
@@ -352,12 +350,6 @@ const ORNAMENTS = vocabulary({
   upperMordent: "ornamentShortTrill",
   lowerMordent: "ornamentMordent",
 });
-
-const TREMOLOS: ReadonlyMap<unknown, GlyphName> = new Map([
-  ["eighth", "tremolo1"],
-  ["sixteenth", "tremolo2"],
-  ["thirtySecond", "tremolo3"],
-]);
 
 const GOLPE = glyphSymbol("guitarGolpe");
 const LEFT_HAND_TAP = glyphSymbol("guitarLeftHandTapping");

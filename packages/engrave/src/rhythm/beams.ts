@@ -13,7 +13,7 @@ import {
   type VoiceModel,
 } from "@quavrelle/model";
 import { type BeamGroup, type StemEntry, type StemSource, staffBeatKey } from "../types/measured.ts";
-import { groupStemAuto, resolveStemDirection } from "./stems.ts";
+import { groupStemAuto, resolveStemDirection, tremoloGlyph } from "./stems.ts";
 
 /** The beats of a bar that hang on one stem or beam, voice by voice. */
 export function buildBeamGroups(
@@ -60,7 +60,8 @@ function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: bool
     if (!isStruck || !hasStem(beat.duration)) continue;
     const isShort = isTab && beat.duration === "half";
     const stem = { voiceIndex, beatIndex, tick, beamCount: beamCount(beat.duration) };
-    stems.push(isShort ? { ...stem, isShort } : stem);
+    const strokes = isShort ? tremoloGlyph(beat) : undefined;
+    stems.push(isShort ? { ...stem, isShort, ...(strokes && { strokes }) } : stem);
   }
   return stems;
 }

@@ -1,7 +1,7 @@
 import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/model";
 import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
 import { emitDotRow } from "../bar/cells.ts";
-import { glyph, line, point } from "../draw.ts";
+import { glyph, glyphHeight, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
@@ -31,7 +31,8 @@ export function emitStems(context: StemContext): readonly Primitive[] {
       if (x === undefined) return;
       const foot = anchorY(context, direction, beat);
       const tip = lineYAt(beam, x);
-      primitives.push(line(x, foot, x, beat.isShort ? (foot + tip) / 2 : tip, metrics.stemThickness * px));
+      const end = beat.isShort ? foot + shortStemLength(beat, metrics) * px : tip;
+      primitives.push(line(x, foot, x, end, metrics.stemThickness * px));
       const flag = beats.length === 1 && !beamedXs.has(x) ? flagGlyph(beat.beamCount, direction) : undefined;
       if (flag) primitives.push(glyph(flag, x, level, px));
       const dots = context.dotsOf?.(beat.voiceIndex, beat.beatIndex) ?? 0;
@@ -42,6 +43,28 @@ export function emitStems(context: StemContext): readonly Primitive[] {
   }
   return primitives;
 }
+
+/** Half of a stem, or as much as can be seen behind the strokes of a tremolo. */
+const shortStemLength = ({ strokes }: StemEntry, { stemLength }: EngraveMetrics): number =>
+  Math.max(stemLength / 2, strokes ? glyphHeight(strokes) + 2 * SEEN_BESIDE_STROKES : 0);
+
+const SEEN_BESIDE_STROKES = 0.4;
+
+/** From where to where the stems under a tablature reach. */
+export const tabStemSpanLookup =
+  (
+    beams: readonly BeamGroup[],
+    foot: number,
+    metrics: EngraveMetrics,
+    px: number,
+  ): BeatLookup<{ readonly foot: number; readonly tip: number }> =>
+  (voiceIndex, beatIndex) => {
+    const stem = beams
+      .flatMap(({ beats }) => beats)
+      .find((beat) => beat.voiceIndex === voiceIndex && beat.beatIndex === beatIndex);
+    const length = stem?.isShort ? shortStemLength(stem, metrics) : metrics.stemLength;
+    return stem && { foot, tip: foot + length * px };
+  };
 
 /** From the beginning of a stem to its dots, in staff spaces. Four beams leave little more free. */
 const DOT_DEPTH = 0.6;

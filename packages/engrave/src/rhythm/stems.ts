@@ -223,6 +223,16 @@ const FLAGS: Readonly<Record<StemDirection, readonly (GlyphName | undefined)[]>>
   down: [undefined, "flag8thDown", "flag16thDown", "flag32ndDown", "flag64thDown"],
 };
 
+/** The strokes that cross the stem of a tremolo. */
+export const tremoloGlyph = ({ tremoloPicking }: BeatModel): GlyphName | undefined =>
+  TREMOLOS.get(tremoloPicking);
+
+const TREMOLOS: ReadonlyMap<unknown, GlyphName> = new Map([
+  ["eighth", "tremolo1"],
+  ["sixteenth", "tremolo2"],
+  ["thirtySecond", "tremolo3"],
+]);
+
 /** How far flags reach beyond the tip of their stem, in staff spaces: many of them start outside it. */
 export function flagOverhang(flags: number, direction: StemDirection): number {
   const name = flagGlyph(flags, direction);

@@ -77,7 +77,8 @@ function startingBeats(voices: readonly VoiceModel[]): ReadonlyMap<number, reado
 const isStruck = ({ isRest, deadSlapped }: BeatModel): boolean => !isRest || deadSlapped === true;
 
 /** The beat as a plain note or rest of that length; undefined when none lasts so long. */
-function lasting(ticks: number, { isRest, deadSlapped, notes }: BeatModel): BeatModel | undefined {
+function lasting(ticks: number, beat: BeatModel): BeatModel | undefined {
+  const { isRest, deadSlapped, notes, tremoloPicking } = beat;
   const length = singleDuration(ticks);
   if (!length) return undefined;
   const { duration, dots } = length;
@@ -87,6 +88,7 @@ function lasting(ticks: number, { isRest, deadSlapped, notes }: BeatModel): Beat
     ...(dots !== 0 && { dots }),
     ...(isRest && { isRest }),
     ...(deadSlapped && { deadSlapped }),
+    ...(tremoloPicking && { tremoloPicking }),
   };
 }
 

@@ -120,7 +120,7 @@ test.each<[string, SongModel, number[], string[]]>([
     [1],
     ["Bass guitar"],
   ],
-  ["briefly if it can", duo, [0], ["Ld."]],
+  ["in full, also where it has a short name", duo, [0], [duo.tracks[0]!.name]],
   ["unless names are hidden", { ...duo, singleTrackTrackNamePolicy: "hidden" }, [0], []],
   ["a song of one instrument needs no name", named("piano: w\nstaff: w", ["Piano"]), [0, 1], []],
 ])("on paper, %s", (_, model, visibleTracks, names) => {

@@ -183,13 +183,14 @@ function slotsOf(
   orientation: TrackNameOrientation = "vertical",
 ): readonly TrackNameSlot[] {
   // Beside others everyone must know whose staff it is.
-  const isAlone = groups.length === 1 && !isPart;
+  const isAlone = groups.length === 1;
   return groups.flatMap(({ trackIndexes, firstStaff, lastStaff }) => {
     const {
       name: fullName,
       shortName = isAlone ? "" : briefName(fullName, lastStaff > firstStaff ? 16 : 10),
     } = song.tracks[trackIndexes[0]!]!;
-    const name = mode === "fullName" ? fullName : shortName;
+    // Short names tell staves of one page apart, but not two guitarists' parts.
+    const name = isPart || mode === "fullName" ? fullName : shortName;
     return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
   });
 }

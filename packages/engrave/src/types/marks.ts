@@ -202,7 +202,7 @@ export interface BandEffect extends BandPlace {
 }
 
 type BeatMark =
-  | { readonly kind: "tremolo"; readonly glyph: GlyphName; readonly isHalf: boolean }
+  | { readonly kind: "tremolo"; readonly glyph: GlyphName }
   | { readonly kind: "deadSlap" }
   | { readonly kind: "strum"; readonly direction: StrumDirection };
 
