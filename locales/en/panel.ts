@@ -133,6 +133,8 @@ export const panel = {
     "Thrumwell Engine: the synthesis kernel is unavailable, so strings and drums are silent ({detail})",
   "panel.status.thrumwellOverload":
     "Thrumwell Engine: the sound has gaps, because this computer can’t keep up. Turn off some pedals.",
+  "panel.status.thrumwellOverloadNext":
+    "Thrumwell Engine: the sound has gaps, because this computer can’t keep up. “Standard” takes effect the next time you start the app.",
   "panel.status.thrumwellOverloadLow":
     "Thrumwell Engine: the sound has gaps, because this computer can’t keep up. Turn off some pedals, or choose “Standard” in Settings › Audio.",
   "panel.player.playFromStart": "Play from Start",

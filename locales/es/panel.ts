@@ -134,6 +134,8 @@ export const panel = {
     "Thrumwell Engine: el núcleo de síntesis no está disponible, por lo que las cuerdas y la batería no suenan ({detail})",
   "panel.status.thrumwellOverload":
     "Thrumwell Engine: el sonido se entrecorta porque este equipo no da abasto. Apaga algunos pedales.",
+  "panel.status.thrumwellOverloadNext":
+    "Thrumwell Engine: el sonido se entrecorta porque este equipo no da abasto. “Estándar” se aplicará la próxima vez que inicies la app.",
   "panel.status.thrumwellOverloadLow":
     "Thrumwell Engine: el sonido se entrecorta porque este equipo no da abasto. Apaga algunos pedales o elige “Estándar” en Ajustes › Audio.",
   "panel.player.playFromStart": "Reproducir desde el inicio",

@@ -128,6 +128,8 @@ export const panel = {
     "Thrumwell Engine: 合成カーネルが使えないため弦とドラムが鳴りません({detail})",
   "panel.status.thrumwellOverload":
     "Thrumwell Engine: このコンピューターの処理が追いつかず、音が途切れています。ペダルをいくつかオフにしてください。",
+  "panel.status.thrumwellOverloadNext":
+    "Thrumwell Engine: このコンピューターの処理が追いつかず、音が途切れています。「標準」は次回の起動から有効になります。",
   "panel.status.thrumwellOverloadLow":
     "Thrumwell Engine: このコンピューターの処理が追いつかず、音が途切れています。ペダルをいくつかオフにするか、設定 › オーディオ で「標準」を選んでください。",
   "panel.player.playFromStart": "先頭から再生",

@@ -134,6 +134,8 @@ export const panel = {
     "Thrumwell Engine: o núcleo de síntese não está disponível, então cordas e bateria não soam ({detail})",
   "panel.status.thrumwellOverload":
     "Thrumwell Engine: o som está falhando porque este computador não dá conta. Desligue alguns pedais.",
+  "panel.status.thrumwellOverloadNext":
+    "Thrumwell Engine: o som está falhando porque este computador não dá conta. “Padrão” passa a valer na próxima vez que você abrir o aplicativo.",
   "panel.status.thrumwellOverloadLow":
     "Thrumwell Engine: o som está falhando porque este computador não dá conta. Desligue alguns pedais ou escolha “Padrão” em Configurações › Áudio.",
   "panel.player.playFromStart": "Reproduzir do início",

@@ -123,6 +123,8 @@ export const panel = {
   "panel.status.thrumwellOn": "Thrumwell Engine 输出已开启",
   "panel.status.thrumwellKernelFault": "Thrumwell Engine:合成内核不可用,因此弦乐和鼓不发声({detail})",
   "panel.status.thrumwellOverload": "Thrumwell Engine:这台电脑跟不上,声音出现断续。请关闭一些效果器。",
+  "panel.status.thrumwellOverloadNext":
+    "Thrumwell Engine:这台电脑跟不上,声音出现断续。“标准”将在下次启动时生效。",
   "panel.status.thrumwellOverloadLow":
     "Thrumwell Engine:这台电脑跟不上,声音出现断续。请关闭一些效果器,或在 设置 › 音频 中选择“标准”。",
   "panel.player.playFromStart": "从头播放",

@@ -4,6 +4,7 @@ import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
 import { scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { pedalboardStore } from "../sound/index.ts";
 import { windowStore } from "../state/index.ts";
 import { StatusBar } from "./status-bar.tsx";
 
@@ -35,6 +36,11 @@ test("an engine for which the computer is too slow says what helps", async () =>
   show(<StatusBar />);
   await expect
     .element(page.getByRole("img", { name: /gaps.*Turn off some pedals.*“Standard”/ }))
+    .toBeVisible();
+  pedalboardStore.setAudioBufferMode("standard");
+  onTestFinished(() => pedalboardStore.setAudioBufferMode("low"));
+  await expect
+    .element(page.getByRole("img", { name: /gaps.*“Standard” takes effect the next time/ }))
     .toBeVisible();
 });
 

@@ -12,7 +12,7 @@ import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
 import { trailingScore } from "../editing/index.ts";
-import { pedalboardStore } from "../sound/index.ts";
+import { type AudioBufferMode, getEngine, pedalboardStore } from "../sound/index.ts";
 import { useT, windowStore } from "../state/index.ts";
 
 /** The footer: where the cursor stands, and what needs attention. */
@@ -109,15 +109,19 @@ function Capture() {
   );
 }
 
+/** What helps a computer that is too slow for the sound. The engine keeps the buffer that it was started with. */
+function overloadText(chosen: AudioBufferMode, used: AudioBufferMode) {
+  if (chosen === "low") return "panel.status.thrumwellOverloadLow";
+  return used === "low" ? "panel.status.thrumwellOverloadNext" : "panel.status.thrumwellOverload";
+}
+
 /** Whether the audio engine can make its strings and drums sound, and in time. */
 function EngineLamp() {
   const { t } = useT();
   const fault = useStore(windowStore, (state) => state.kernelFault);
   const isOverloaded = useStore(windowStore, (state) => state.isSoundOverloaded);
-  const isBufferLow = useStore(pedalboardStore, (state) => state.audioBufferMode === "low");
-  const overload = isOverloaded
-    ? t(isBufferLow ? "panel.status.thrumwellOverloadLow" : "panel.status.thrumwellOverload")
-    : "";
+  const buffer = useStore(pedalboardStore, (state) => state.audioBufferMode);
+  const overload = isOverloaded ? t(overloadText(buffer, getEngine().audioBufferMode)) : "";
   const failure = fault === null ? overload : t("panel.status.thrumwellKernelFault", { detail: fault });
   return (
     <Tooltip label={failure}>

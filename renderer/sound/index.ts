@@ -18,7 +18,7 @@ export {
 export { createFactoryPresets, factoryChainOf, matchPreset, resolveSoundDefault } from "./boards/presets.ts";
 export { parsePresetFile, serializePresetFile, VOICE_TYPES } from "./boards/stored-pedals.ts";
 export type { AudioInputChannel } from "./engine/engine-input.ts";
-export { latencyBreakdown, recordingLatencySeconds } from "./engine/latency.ts";
+export { type AudioBufferMode, latencyBreakdown, recordingLatencySeconds } from "./engine/latency.ts";
 export {
   clampInputGain,
   formatTrimDb,

@@ -76,6 +76,11 @@ export function followSong(engine: PedalboardEngine): readonly End[] {
 
   return [
     observe(
+      scoreStore,
+      ({ documentInstance }) => documentInstance,
+      () => engine.forgetOverload(),
+    ),
+    observe(
       pedalboardStore,
       ({ liveTrack }) => liveTrack,
       (liveTrack) => engine.setLiveInput(liveTrack),

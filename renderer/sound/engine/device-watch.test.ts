@@ -35,6 +35,13 @@ test("a sound that loses a second in ten is too much for the computer; a single 
   expect(after(20, 0)).toBe(false);
 });
 
+test("another song isn't judged by the gaps of the last one", async () => {
+  const { after, watch } = await watchDevice();
+  expect(after(5, 0.1)).toBe(true);
+  watch.forgetGaps();
+  expect(after(2, 0)).toBe(false);
+});
+
 test("what was too much is told in the silence after it, until the next sound is better", async () => {
   const { after, watch } = await watchDevice();
   after(5, 0.1);

@@ -52,6 +52,13 @@ export class DeviceWatch {
     return this.#isOverloaded;
   }
 
+  /** Another song may be less than that. */
+  forgetGaps(): void {
+    this.#lastStats = null;
+    this.#gaps = 0;
+    this.#isOverloaded = false;
+  }
+
   /** To be called once a second while it is awake. */
   look(isQuiet: boolean): void {
     const { currentTime } = this.#context;

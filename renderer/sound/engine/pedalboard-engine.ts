@@ -179,6 +179,16 @@ export class PedalboardEngine implements MessageEngine {
     this.restWhenSilent();
     const isQuiet = this.#input.node === null && this.#sound.rack.isResting && this.currentLevel() === 0;
     this.#watch?.look(isQuiet);
+    this.#tellOverload();
+  }
+
+  /** Another song is opened: what was too much for the computer is gone. */
+  forgetOverload(): void {
+    this.#watch?.forgetGaps();
+    this.#tellOverload();
+  }
+
+  #tellOverload(): void {
     const isOverloaded = this.#watch?.isOverloaded ?? false;
     if (isOverloaded === this.#isOverloaded) return;
     this.#isOverloaded = isOverloaded;
@@ -214,6 +224,10 @@ export class PedalboardEngine implements MessageEngine {
   /** Only matters for a context that is yet to be made. */
   setAudioBufferMode(mode: AudioBufferMode): void {
     this.#settings.bufferMode = mode;
+  }
+
+  get audioBufferMode(): AudioBufferMode {
+    return this.#settings.bufferMode;
   }
 
   audioContext(): BaseAudioContext | null {
