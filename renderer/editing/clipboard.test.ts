@@ -330,6 +330,6 @@ test("cutting leaves rests of the same length, and nothing else", () => {
   const selection = { anchor: at(0, 0), focus: at(0, 2) };
   const result = clearBeats()({ model: deepFreeze(model), selection });
   expect(result?.model).toEqual(song("rq+dynamics=p re+text=tacet 3(re e e)"));
-  expect(result?.selection).toBe(selection);
+  expect(result?.selection).toEqual(collapseTo(at(0)));
   expect(clearBeats()({ ...result!, selection })).toBeNull();
 });

@@ -3,6 +3,7 @@ import {
   type BeatModel,
   collapseTo,
   type EditCommand,
+  isCollapsed,
   isSameValue,
   type Selection,
   toMainBeat,
@@ -15,7 +16,7 @@ import { pasteBeats } from "./paste.ts";
 import { toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
-import { editResult, forEachBeatInRange } from "./steps.ts";
+import { editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
 import { typeInScore } from "./trailing-score.ts";
 
 export const copy = (): Promise<boolean> => writeSelection("copy");
@@ -40,7 +41,8 @@ export const clearBeats = (): EditCommand => (state) => {
   if (!result) return null;
   // As pasting reads them.
   const writes = parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
-  return { ...result, opposite: { at: firstSelected(state.selection), does: { writes } } };
+  const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(state.selection);
+  return { ...result, selection, opposite: { at: firstSelected(state.selection), does: { writes } } };
 };
 
 /**

@@ -2,6 +2,7 @@ import { type CursorPosition, collapseTo, type Selection, type SongModel } from 
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { createPlaybackStore, playbackStore } from "../state/index.ts";
+import { changeDuration } from "./beats.ts";
 import {
   advanceAtSongEnd,
   advanceCursor,
@@ -16,11 +17,13 @@ import {
   switchVoice,
 } from "./cursor.ts";
 import { enterFret } from "./input-length.ts";
+import { keepTime } from "./keep-time.ts";
+import { deleteNote } from "./notes.ts";
 import { createScoreStore, scoreStore } from "./score-store.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
   const graceNotes = [{ string: 1, fret: 3 }];
-  const model = withFields(song("q q | q"), {
+  const model = withFields(song("h h | w"), {
     "tracks[0].bars[0].voices[0].beats[1].grace": {
       type: "beforeBeat",
       duration: "thirtySecond",
@@ -45,7 +48,7 @@ test("a beat's grace notes are stops of their own, on the way there and from the
 });
 
 test("a bar without beats is a stop, as in imported songs", () => {
-  const model = withFields(song("q q | q | q"), { "tracks[0].bars[1].voices[0].beats": [] });
+  const model = withFields(song("h h | w | w"), { "tracks[0].bars[1].voices[0].beats": [] });
   const step = (from: CursorPosition, direction: 1 | -1) =>
     moveHorizontal(model, collapseTo(from), direction)?.focus;
   expect([step(at(0, 0), 1), step(at(0, 1), 1), step(at(1), 1)]).toEqual([at(0, 1), at(1), at(2)]);
@@ -54,7 +57,7 @@ test("a bar without beats is a stop, as in imported songs", () => {
 
 type Move = (song: SongModel, selection: Selection) => Selection | null;
 
-const places = song("q q q q / h h | q q h | w\npiano: w | w | h h");
+const places = song("q q q q / h h | q q h | w\npiano: w | w | h h\nbass: w | rq rq rh | rh rh");
 const inBass = at(0, 1, 0, 1);
 const withinRest = { ...at(1, 0, 0, 1), offset: 960 };
 
@@ -64,6 +67,9 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["no further", (s, at) => moveToBarBoundary(s, at, -1), at(0), null],
   ["on to the next bar", (s, at) => moveToBarBoundary(s, at, 1), at(1, 2), at(2)],
   ["to the end of the song", (s, at) => moveToSongEdge(s, at, "end"), at(0, 1, 1), at(2, 1, 1)],
+  ["of a silent bar to its beginning", (s, at) => moveToSongEdge(s, at, "end"), at(0, 0, 2), at(2, 0, 2)],
+  ["so back from the next bar", (s, at) => moveHorizontal(s, at, -1), at(2, 0, 2), at(1, 0, 2)],
+  ["but rest by rest within it", (s, at) => moveHorizontal(s, at, -1), at(1, 2, 2), at(1, 1, 2)],
   ["but not from there", (s, at) => moveToSongEdge(s, at, "end"), at(2, 1, 1), null],
   ["to the start of the song", (s, at) => moveToSongEdge(s, at, "start"), at(2), at(0)],
   ["a bar on", (s, at) => moveBar(s, at, 1), at(0, 3), at(1)],
@@ -121,13 +127,15 @@ describe("going on behind the last beat", () => {
   ])("%s", (_, before, position, after, cursor, label) => {
     const model = deepFreeze(song(before));
     const selection = collapseTo(position);
-    expect(advanceCursor(model, selection).kind).toBe("append");
     expect(advanceAtSongEnd("eighth")({ model, selection })).toMatchObject({
       model: song(after),
       selection: collapseTo(cursor),
       label,
     });
   });
+
+  test("keys ask for it where the voice has no further place", () =>
+    expect(advanceCursor(places, collapseTo(at(2))).kind).toBe("append"));
 
   test("a pickup ends with its last note", () => {
     const state = { model: song("+isAnacrusis 3/4 q"), selection: collapseTo(at(0)) };
@@ -140,6 +148,64 @@ describe("going on behind the last beat", () => {
       kind: "select",
       selection: collapseTo(at(1)),
     }));
+});
+
+/** What keys do: "→" and "←", "⌫" for Delete, "-", and frets. */
+function typed(before: string, keys: string) {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(song(before));
+  for (const key of keys.split(" ")) {
+    const { model, selection } = store.getState();
+    if (key === "→" || key === "←") {
+      const moved = moveHorizontal(model, selection, key === "→" ? 1 : -1);
+      if (moved) store.setSelection(moved);
+      else store.apply(advanceCursorAppend());
+    } else if (key === "⌫") store.apply(deleteNote());
+    else if (key === "-") store.apply(keepTime(changeDuration("shorter")));
+    else store.apply(enterFret(Number(key), typedLength), 0);
+  }
+  return store.getState();
+}
+
+const typedLength = { duration: "eighth", dots: 0 } as const;
+
+test.each([
+  ["completes the bar", "h q e | rw", "→ → → 3 → 4", "h q e e@1:3 | e@1:4 re rq rh"],
+  ["and adds no rest if it only passes", "h q | w", "→ → → ← ← →", "h q | w"],
+  ["also in the last bar", "h q", "→ → → 3", "h q | e@1:3 re rq rh"],
+  ["ends a broken triplet", "h q 3(e e) | w", "→ → → → 3", "h q 3(e e e@1:3) | w"],
+  ["fills the rest of a longer gap", "h | w", "→ 3", "h e@1:3 re rq | w"],
+  [
+    "goes on in a pickup, up to a quarter",
+    "+isAnacrusis rw | rw",
+    "1 → 2 → 3",
+    "+isAnacrusis e@1:1 e@1:2 | e@1:3 re rq rh",
+  ],
+  ["which can be shorter", "+isAnacrusis rw | w", "1 → →", "+isAnacrusis e@1:1 | w"],
+  [
+    "up to an eighth in 6/8",
+    "+isAnacrusis 6/8 rw | rh.",
+    "1 → 2",
+    "+isAnacrusis 6/8 e@1:1 | e@1:2 re re rq re",
+  ],
+  [
+    "takes the place of a deleted one",
+    "+isAnacrusis q@1:1 q@1:2 | w",
+    "→ ⌫ 3",
+    "+isAnacrusis q@1:1 e@1:3 | w",
+  ],
+])("a note behind the last one %s", (_, before, keys, after) => {
+  expect(typed(before, keys).model).toEqual(song(after));
+});
+
+test.each([
+  ["its last note deleted", "e@1:1 e@1:2", "→ ⌫", "e@1:1", 1],
+  ["its last note shortened", "q@1:1 / q", "-", "e@1:1 / q", 0],
+  ["but an old rest stays", "q@1:1 re", "-", "e@1:1 re re", 0],
+])("a pickup gets shorter with %s", (_, before, keys, after, beatIndex) => {
+  const { model, selection } = typed(`+isAnacrusis ${before} | w`, keys);
+  expect(model).toEqual(song(`+isAnacrusis ${after} | w`));
+  expect(selection.focus).toEqual(at(0, beatIndex));
 });
 
 test("looking into a second voice leaves none, and its first note begins it", () => {

@@ -10,7 +10,7 @@ import {
   graceStepCount,
   isBefore,
   isCollapsed,
-  isPickup,
+  lacksBeat,
   type NoteValue,
   nextBeat,
   normalizeRange,
@@ -19,6 +19,8 @@ import {
   type SongModel,
   sameAddress,
   toMainBeat,
+  toShownBeat,
+  voiceAt,
   withField,
 } from "@quavrelle/model";
 import { playbackStore } from "../state/index.ts";
@@ -34,8 +36,8 @@ import { graceAt } from "./steps.ts";
  */
 
 /**
- * To the next or previous beat or grace step. Where the voice has no beats in the bar beside, the cursor stops there, since
- * that is a place to write; a selection passes it.
+ * To the next or previous beat or grace step. Where the voice has no beats in the bar beside, or its bar lacks time behind the
+ * last one, the cursor stops there, since that is a place to write; a selection passes it.
  */
 export function moveHorizontal(
   song: SongModel,
@@ -76,7 +78,7 @@ function extendToBarEnd(song: SongModel, selection: Selection): Selection | null
   return next === undefined ? null : moveFocus(selection, endOf(next), true);
 }
 
-/** To the first or last beat of the track. Null when the cursor is there already, unless it extends. */
+/** To the first or last beat of the track, as it is drawn. Null when the cursor is there already, unless it extends. */
 export function moveToSongEdge(
   song: SongModel,
   selection: Selection,
@@ -86,7 +88,7 @@ export function moveToSongEdge(
   const { focus } = selection;
   const index = edge === "start" ? 0 : Number.POSITIVE_INFINITY;
   const nearest = clampPosition(song, { ...startOf(focus), barIndex: index, beatIndex: index });
-  const target = extend ? endOfSelection(song, selection.anchor, nearest) : nearest;
+  const target = extend ? endOfSelection(song, selection.anchor, nearest) : toShownBeat(song, nearest);
   const isThere = sameAddress(target, focus) && !focus.offset;
   return isThere && !extend ? null : moveFocus(selection, target, extend);
 }
@@ -174,24 +176,31 @@ function beatBeside(
   song: SongModel,
   position: CursorPosition,
   direction: 1 | -1,
-  passesEmptyBars: boolean,
+  extend: boolean,
 ): CursorPosition | undefined {
   const main = toMainBeat(position);
-  const stop = passesEmptyBars ? undefined : emptyBarBeside(song, main, direction);
+  const stop = extend ? undefined : placeToWriteBeside(song, main, direction);
   const next = stop ?? (direction > 0 ? nextBeat : prevBeat)(song, main);
-  return next && direction > 0 && getBeat(song, next)?.grace ? graceAt(next, 0) : next;
+  if (next && direction > 0) return getBeat(song, next)?.grace ? graceAt(next, 0) : next;
+  const isElsewhere = next && !extend && next.barIndex !== position.barIndex;
+  return isElsewhere ? toShownBeat(song, next) : next;
 }
 
-/** The bar after the last or before the first beat of this one, when the voice has no beats there. */
-function emptyBarBeside(
+/** Where the voice has no beat before the next one: behind its last one in a bar, or in a bar without any. */
+function placeToWriteBeside(
   song: SongModel,
   position: CursorPosition,
   direction: 1 | -1,
 ): CursorPosition | undefined {
-  if (getBeat(song, { ...position, beatIndex: position.beatIndex + direction })) return undefined;
+  const beside = { ...position, beatIndex: position.beatIndex + direction };
+  if (getBeat(song, beside)) return undefined;
+  if (direction > 0 && getBeat(song, position) && lacksBeat(song, position)) return beside;
   const there = { ...position, barIndex: position.barIndex + direction, beatIndex: 0 };
   const bar = song.tracks[there.trackIndex]?.bars[there.barIndex];
-  return bar && !getBeat(song, there) ? there : undefined;
+  if (!bar) return undefined;
+  const beatCount = bar.voices[there.voiceIndex]?.beats.length ?? 0;
+  if (beatCount === 0) return there;
+  return direction < 0 && lacksBeat(song, there) ? { ...there, beatIndex: beatCount } : undefined;
 }
 
 /*
@@ -212,15 +221,15 @@ export const advanceCursorMove = (song: SongModel, selection: Selection, extend 
   moveHorizontal(song, selection, 1, extend);
 
 /**
- * `advanceAtSongEnd` with the length that the next entered note gets. A pickup ends with its last note, and no bars are
- * added for a further voice that has nothing in the last one.
+ * Makes room behind the song's last beat and goes there: a rest in free time, as long as the next entered note, else a new bar.
+ * No bars are added for a further voice that has nothing in the last one.
  */
 export const advanceCursorAppend = (): EditCommand => (state) => {
   const { focus } = state.selection;
-  if (focus.voiceIndex > 0 && !getBeat(state.model, focus)) return null;
-  return isPickup(state.model.masterBars[focus.barIndex])
-    ? appendBar(state)
-    : advanceAtSongEnd(currentInputDuration())(state);
+  if (focus.voiceIndex > 0 && !voiceAt(state.model, focus)?.beats.length) return null;
+  return state.model.masterBars[focus.barIndex]?.isFreeTime
+    ? advanceAtSongEnd(currentInputDuration())(state)
+    : appendBar(state);
 };
 
 /**

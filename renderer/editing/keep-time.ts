@@ -2,6 +2,8 @@ import {
   type CommandResult,
   type CursorPosition,
   type EditCommand,
+  isPickup,
+  isSilent,
   normalizeRange,
   toMainBeat,
   type VoiceModel,
@@ -31,9 +33,16 @@ export const keepTime =
     return result;
   };
 
-/** The result with that voice as long as it was before, as far as rests behind the place can do that. */
+/**
+ * The result with that voice as long as it was before, as far as rests behind the place can do that. A pickup ends with its
+ * last note, so it gets shorter with that.
+ */
 export function withTimeOf(before: VoiceModel, result: CommandResult, place: CursorPosition): CommandResult {
-  const gained = voiceTotalTicks(voiceAt(result.model, place)!) - voiceTotalTicks(before);
+  const after = voiceAt(result.model, place)!;
+  const gained = voiceTotalTicks(after) - voiceTotalTicks(before);
+  const isLast = place.beatIndex === after.beats.length - 1;
+  if (gained < 0 && isLast && isPickup(result.model.masterBars[place.barIndex]) && !isSilent(before))
+    return result;
   return withRestsBehind(result, place, -gained);
 }
 

@@ -1,5 +1,6 @@
 import {
   type BeatModel,
+  barCapacityTicks,
   beatDurationTicks,
   beatStarts,
   type CommandResult,
@@ -10,9 +11,13 @@ import {
   compact,
   type EditCommand,
   type EditState,
+  getBeat,
   isCollapsed,
   isExemptBar,
+  isPickup,
   isSilentBar,
+  lackingTicks,
+  lacksBeat,
   leadingCount,
   type SongModel,
   timeSignatureAt,
@@ -21,7 +26,7 @@ import {
   voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { restsBehind } from "./rests.ts";
+import { endPickupWith, restsBehind } from "./rests.ts";
 import { createCapacityResolver, spliceBeats } from "./steps.ts";
 
 /*
@@ -42,24 +47,29 @@ export function atSameTime(
   const time = (startsIn(position)[position.beatIndex] ?? 0) + (position.offset ?? 0) - early;
   const place = { ...toMainBeat(position), trackIndex, barIndex, voiceIndex };
   const starts = startsIn(place);
-  // The last one is where the voice ends.
-  const beatIndex = clampIndex(leadingCount(starts, (start) => start <= time) - 1, starts.length - 1);
+  // The last one is where the voice ends, and a place only for a cursor that can write there.
+  const placeCount = early === 0 && lacksBeat(song, place) ? starts.length : starts.length - 1;
+  const beatIndex = clampIndex(leadingCount(starts, (start) => start <= time) - 1, placeCount);
   const moment = clampPosition(song, { ...place, beatIndex, offset: time - starts[beatIndex]! });
   const canBegin = moment.offset && withDividedRest({ model: song, selection: collapseTo(moment) });
   return canBegin ? moment : toMainBeat(moment);
 }
 
 /**
- * The command for what is entered at the cursor: a rest in which that stands is divided there. A voice without beats is
- * one as long as its bar, but for what is inserted, which takes no time from rests. A silent pickup or bar in free time
- * has no length yet.
+ * The command for what is entered at the cursor: a rest in which that stands is divided there. Where there is no beat, one as
+ * long as what the bar lacks takes it, but for what is inserted, which takes no time from rests. A silent pickup or bar in free
+ * time has no length yet, and a pickup that has notes ends with what is entered behind them.
  */
 export const atMoment =
   (command: EditCommand, isInserted = false): EditCommand =>
   (state) => {
     const divided = withDividedRest(state, isInserted);
     const result = command(divided ?? state);
-    return divided && result ? withChangesOf(divided, result) : result;
+    if (!divided || !result) return result;
+    const { focus } = result.selection;
+    const isBehind = !getBeat(state.model, state.selection.focus) && focus.beatIndex > 0;
+    const entered = withChangesOf(divided, result);
+    return isBehind ? endPickupWith(entered, focus) : entered;
   };
 
 /** With the cursor at the start of a rest. Null where it is at that of a beat, and where no rests can tell the moment. */
@@ -70,9 +80,9 @@ function withDividedRest({ model, selection }: EditState, isInserted = false): C
   const { beats = [] } = voiceAt(model, focus) ?? {};
   const rest = beats[beatIndex];
   const isEndless = isExemptBar(model.masterBars[barIndex]) && isSilentBar(model, barIndex);
-  const isReady = offset === 0 && (beats.length > 0 || isInserted || isEndless);
+  const isReady = offset === 0 && (rest || isInserted || (beats.length === 0 && isEndless));
   if (isReady || !isCollapsed(selection) || !signature) return null;
-  const length = rest ? beatDurationTicks(rest) : createCapacityResolver(model)(barIndex);
+  const length = rest ? beatDurationTicks(rest) : ticksBehind(model, focus);
   const before = beats.slice(0, beatIndex);
   const ahead = restsBehind(before, offset, signature);
   const [next, ...behind] = restsBehind([...before, ...ahead], length - offset, signature);
@@ -87,6 +97,15 @@ function withDividedRest({ model, selection }: EditState, isInserted = false): C
   return rest
     ? spliceBeats(result, place, 1, rests)
     : spliceBeats(result, place, 0, isInserted ? ahead : rests);
+}
+
+/** How long it is silent where the voice has no beat. There is always room in a pickup for more. */
+function ticksBehind(model: SongModel, place: CursorPosition): number {
+  const { barIndex, beatIndex } = place;
+  if (beatIndex === 0) return createCapacityResolver(model)(barIndex);
+  return isPickup(model.masterBars[barIndex])
+    ? barCapacityTicks(timeSignatureAt(model.masterBars, barIndex)!)
+    : lackingTicks(model, place);
 }
 
 /** What an edit made of the result of another, with what both moved; that itself where it did nothing. */

@@ -66,6 +66,12 @@ test.each<[string, string, Selection, EditCommand, string | null, string?]>([
   expect(result?.label).toBe(label);
 });
 
+test("deleting a range leaves the cursor on its first beat", () => {
+  const selection = { anchor: at(1, 1), focus: { ...at(0, 1), string: 3 } };
+  const result = edited("h h | h h", selection, deleteNote());
+  expect(result?.selection).toEqual(cursor(1, 3));
+});
+
 test("where only slashes are shown, keys mean all notes of the beat", () => {
   const slashes = (beats: string) =>
     withFields(song(beats), {

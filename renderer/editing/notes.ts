@@ -25,6 +25,7 @@ import {
   mapRecords,
   type NoteModel,
   type NoteValue,
+  normalizeRange,
   noteIdentityKey,
   removeAt,
   replaceAt,
@@ -39,8 +40,9 @@ import {
 import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
+import { endPickupWith } from "./rests.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
-import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange } from "./steps.ts";
+import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
 import { lastGraceNote, soundStart } from "./ties.ts";
 
 /*
@@ -156,14 +158,33 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
   );
 
 /**
- * What Delete does: removes the note or grace note under the cursor, or all notes of a range. A further voice
- * that is silent goes itself, and so does the sign of a bar that repeats others.
+ * What Delete does: removes the note or grace note under the cursor, or all notes of a range, on whose first beat the cursor
+ * then stands. A further voice that is silent goes itself, and so does the sign of a bar that repeats others.
  */
 export const deleteNote = (): EditCommand => (state) => {
-  if (!isCollapsed(state.selection)) return deleteBeatsInRange(state) ?? deleteSilentVoice(state);
-  if (state.selection.focus.isGrace) return deleteGrace()(state);
-  return deleteNoteAtCursor(state) ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
+  const { selection } = state;
+  if (!isCollapsed(selection)) {
+    const deleted = deleteBeatsInRange(state);
+    const result = deleted && { ...deleted, selection: startOfSelection(selection) };
+    return withoutRestsAtEnd(state, result) ?? deleteSilentVoice(state);
+  }
+  if (selection.focus.isGrace) return deleteGrace()(state);
+  const result = withoutRestsAtEnd(state, deleteNoteAtCursor(state));
+  return result ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
+
+/** A pickup whose last beats were deleted ends before them. The cursor stays, behind what is left. */
+function withoutRestsAtEnd(
+  { model, selection }: EditState,
+  result: CommandResult | null,
+): CommandResult | null {
+  const first = startOfSelection(selection).focus;
+  const { endBarIndex, endBeatIndex } = normalizeRange(selection);
+  const isWithinBar =
+    endBarIndex === first.barIndex && getBeat(model, { ...first, beatIndex: endBeatIndex + 1 });
+  if (!result || isWithinBar || first.beatIndex === 0) return result;
+  return endPickupWith(result, { ...first, beatIndex: first.beatIndex - 1 });
+}
 
 /** Removes the note on the cursor's string, or the whole chord where the page shows no strings. */
 function deleteNoteAtCursor(state: EditState): CommandResult | null {

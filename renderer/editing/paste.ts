@@ -250,8 +250,7 @@ function asBar({ beats, ticks, isAnacrusis }: CopiedPart, capacity: number, sign
   if (isWholeRest({ beats })) return ticks === capacity ? beats : restsLike(beats[0]!, capacity);
   if (missing <= TICK_TOLERANCE) return beats;
   if (isAnacrusis) return [...restsBehind([], missing, signature), ...beats];
-  const rests = restsBehind(beats, missing, signature);
-  return [...beats, ...(rests.length > 0 ? rests : restsToFollow(beats, missing))];
+  return [...beats, ...restsBehind(beats, missing, signature)];
 }
 
 /** As many of the beats as there is room for, in place of what they cover; and what is left of them. */

@@ -55,6 +55,16 @@ export function withRestsBehind(result: CommandResult, focus: Focus, free: numbe
     : spliceBeats(result, { ...focus, beatIndex: at }, removed, added);
 }
 
+/** The result with a pickup that ends with the beat, or the tuplet that this is in: mere rests behind it go. */
+export function endPickupWith(result: CommandResult, place: BeatAddress): CommandResult {
+  const { beats } = voiceAt(result.model, place)!;
+  const end = (tupletAt({ beats }, place.beatIndex).at(-1) ?? place.beatIndex) + 1;
+  const behind = beats.slice(end);
+  return isPickup(result.model.masterBars[place.barIndex]) && behind.length > 0 && behind.every(isPlainRest)
+    ? spliceBeats(result, { ...place, beatIndex: end }, behind.length, [])
+    : result;
+}
+
 /** Whether the last of the beats are a tuplet that isn't complete. */
 export function isTupletOpen(beats: readonly BeatModel[]): boolean {
   const { idAt, fullIds } = groupVoiceTuplets({ beats });
@@ -116,13 +126,13 @@ interface Replacement {
   readonly added: readonly BeatModel[];
 }
 
-/** Rests that last so long behind the beats and show those of the bar, as far as there are any that do. */
+/** Rests that last so long behind the beats: those that show the beats of the bar, or complete tuplets, if there are any. */
 export const restsBehind = (
   beats: readonly BeatModel[],
   ticks: number,
   signature: TimeSignature,
 ): readonly BeatModel[] =>
-  restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature)) ?? restsLasting(ticks) ?? [];
+  restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature)) ?? restsToFollow(beats, ticks);
 
 /** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
 function restsOnBeats(start: number, ticks: number, group: number): readonly BeatModel[] | null {

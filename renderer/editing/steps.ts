@@ -430,6 +430,12 @@ export const spliceAt = (
   added: number,
 ): BeatSplice => ({ trackIndex, barIndex, voiceIndex, at, removed, added });
 
+/** The cursor on the first of the selected beats. */
+export function startOfSelection(selection: Selection): Selection {
+  const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
+  return collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex });
+}
+
 /** A grace step of the beat at the position. */
 export const graceAt = (position: CursorPosition, step: number): CursorPosition => ({
   ...toMainBeat(position),

@@ -1,4 +1,4 @@
-import type { BarModel, StemDirection } from "@quavrelle/model";
+import { type BarModel, isBarRest, type StemDirection } from "@quavrelle/model";
 import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
 import { buildColumns, type ColumnOptions, stretchWeight } from "./bar/columns.ts";
 import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
@@ -26,7 +26,7 @@ import { applyDisplacements } from "./pitch/head-columns.ts";
 import { buildPercussionBeats, buildSlashBeats, slashNoteSteps, slashRhythm } from "./pitch/percussion.ts";
 import { buildStaffBeats } from "./pitch/staff-beats.ts";
 import { beatsFlaggedBeside, buildBeamGroups, timeSignatureTicks } from "./rhythm/beams.ts";
-import { isEmptyBar, isSilentBar, uselessRestVoices } from "./rhythm/rests.ts";
+import { isEmptyBar, uselessRestVoices } from "./rhythm/rests.ts";
 import {
   beamsOverRests,
   buildStemPlan,
@@ -62,7 +62,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const staff = staffGeometryOf(staffKind, lineCount, metrics);
   const barTicks = timeSignatureTicks(context.timeSignature);
   /** One sign stands in the middle of the bar in place of all its rests. */
-  const isCovered = context.simileMark !== undefined || isSilentBar(bar, barTicks);
+  const isCovered = context.simileMark !== undefined || isBarRest(bar, barTicks);
   /** It is as wide as any silent bar, whatever rests an edit has left in it. */
   const emptyBarRest = isCovered && !context.simileMark;
   const tabRow = hasNoteheads ? undefined : tabRowOf(bar);

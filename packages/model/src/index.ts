@@ -129,6 +129,7 @@ export {
   initialSelection,
   isBefore,
   isCollapsed,
+  lacksBeat,
   nextBeat,
   normalizeRange,
   notesOfBar,
@@ -136,6 +137,7 @@ export {
   sameAddress,
   selectionContainsPosition,
   toMainBeat,
+  toShownBeat,
   voiceAt,
 } from "./places.ts";
 export { checkInSteps, type Repair, repairAndValidate, repairSong } from "./repair.ts";
@@ -159,11 +161,13 @@ export {
   fillBarWithRests,
   fillStatus,
   formatBarFillMeter,
+  isBarRest,
   isExemptBar,
   isPickup,
   isSilent,
   isSilentBar,
   isWholeRest,
+  lackingTicks,
   scanBarFill,
 } from "./time/bar-fill.ts";
 export {

@@ -14,6 +14,7 @@ import {
   normalizeRange,
   prevBeat,
   selectionContainsPosition,
+  toShownBeat,
 } from "./places.ts";
 import { song } from "./testing/notation.ts";
 import { at, deepFreeze } from "./testing/places.ts";
@@ -113,6 +114,28 @@ test("an empty voice has a place but no beat", () => {
   expect(clampPosition(empty, at(1, 3))).toEqual(at(1));
   expect(getBeat(empty, at(1))).toBeUndefined();
 });
+
+test.each([
+  ["a bar that lacks a beat", "h q", 2],
+  ["a full one", "h h", 1],
+  ["one that lacks less than any note lasts", "h. e s. x 7(x)", 4],
+  ["a whole rest, which is as long as its bar", "5/4 rw", 0],
+  ["a pickup, which always takes one more", "+isAnacrusis h h", 2],
+  ["free time", "+isFreeTime q", 0],
+])("the last place in %s", (_, bar, last) => {
+  const written = song(bar);
+  const count = written.tracks[0]!.bars[0]!.voices[0]!.beats.length;
+  expect(clampPosition(written, at(0, count))).toEqual(at(0, last));
+});
+
+test.each([
+  ["its beginning where it is drawn as one rest", "3/4 rh rq | w", 0],
+  ["that, whatever its voices hold", "rh rh / rq rq rh | w", 0],
+  ["the beat itself where anything sounds", "rh rh / w | w", 1],
+  ["and where the rests are drawn", "rq rq | w", 1],
+])("who comes to a bar finds %s", (_, bar, beatIndex) =>
+  expect(toShownBeat(song(bar), at(0, 1))).toEqual(at(0, beatIndex)),
+);
 
 test("a click beside the strings keeps the cursor's string", () => {
   const hit = { ...at(2), string: 0 };

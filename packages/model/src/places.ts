@@ -4,7 +4,9 @@ import { type BarModel, MAX_VOICES, type VoiceModel } from "./records/bar.ts";
 import { type BeatModel, type GraceModel, isPlainRest } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
-import { beatDurationTicks } from "./time/durations.ts";
+import { isBarRest, isPickup, lackingTicks } from "./time/bar-fill.ts";
+import { barCapacityTicks, beatDurationTicks, durationTicks } from "./time/durations.ts";
+import { timeSignatureAt } from "./time/signatures.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
 import { clampIndex } from "./values.ts";
 
@@ -67,9 +69,22 @@ export function toMainBeat(position: CursorPosition): CursorPosition {
   return isGrace || graceIndex !== undefined || offset !== undefined ? main : position;
 }
 
+/** Where one gets to that comes from elsewhere: a bar that is drawn as one rest has but its beginning. */
+export function toShownBeat(song: SongModel, position: CursorPosition): CursorPosition {
+  const bar = song.tracks[position.trackIndex]?.bars[position.barIndex];
+  const signature = timeSignatureAt(song.masterBars, position.barIndex);
+  const isWithin = position.beatIndex > 0 && !position.isGrace;
+  if (!isWithin || !bar || !signature || !isBarRest(bar, barCapacityTicks(signature))) return position;
+  return { ...toMainBeat(position), beatIndex: 0 };
+}
+
+/** Whether a voice has time left for a beat behind its last one. */
+export const lacksBeat = (song: SongModel, voice: VoiceAddress): boolean =>
+  lackingTicks(song, voice) >= durationTicks("sixtyFourth");
+
 /**
  * The nearest position that the song has. It keeps its voice, also in bars that lack it: the voice begins with what is
- * written there.
+ * written there. Behind the last beat is one, too, where the voice lacks a beat, and in pickups.
  */
 export function clampPosition(song: SongModel, position: CursorPosition): CursorPosition {
   const trackIndex = clampIndex(position.trackIndex, song.tracks.length);
@@ -77,7 +92,11 @@ export function clampPosition(song: SongModel, position: CursorPosition): Cursor
   const barIndex = clampIndex(position.barIndex, track?.bars.length ?? 0);
   const voiceIndex = clampIndex(position.voiceIndex, MAX_VOICES);
   const beats = voiceAt(song, { trackIndex, barIndex, voiceIndex })?.beats;
-  const beatIndex = clampIndex(position.beatIndex, beats?.length ?? 0);
+  const count = beats?.length ?? 0;
+  const isBehind =
+    position.beatIndex === count &&
+    (isPickup(song.masterBars[barIndex]) || lacksBeat(song, { trackIndex, barIndex, voiceIndex }));
+  const beatIndex = isBehind ? count : clampIndex(position.beatIndex, count);
   const isOffStrings = position.string === 0 && track !== undefined && !isStringsTrack(track);
   const string = isOffStrings ? 0 : clampIndex(position.string - 1, track?.tuning?.length ?? 0) + 1;
   const main = { trackIndex, barIndex, voiceIndex, beatIndex, string };
@@ -90,7 +109,7 @@ export function clampPosition(song: SongModel, position: CursorPosition): Cursor
   return graceIndex > 0 ? { ...main, isGrace: true, graceIndex } : { ...main, isGrace: true };
 }
 
-/** How long a rest is within which the cursor can stand. A voice without beats is silent for its whole bar. */
+/** How long a rest is within which the cursor can stand. Where there is no beat, it is silent to the bar's end. */
 const ticksToDivide = (beat: BeatModel | undefined): number => {
   if (!beat) return Number.POSITIVE_INFINITY;
   return isPlainRest(beat) && !beat.tuplet ? beatDurationTicks(beat) : 0;
@@ -202,13 +221,14 @@ export function beatsInRange(song: SongModel, selection: Selection): readonly Be
 }
 
 /**
- * The selection moved to the nearest places that the song has. From a bar that lacks its voice, a range begins with the next
- * beat towards the focus.
+ * The selection moved to the nearest places that the song has. From where its voice has no beat, a range begins with the next
+ * one towards the focus; but in the first voice, a bar without beats is part of it.
  */
 export function clampSelection(song: SongModel, selection: Selection): Selection {
   const anchor = clampPosition(song, selection.anchor);
   const focus = clampPosition(song, selection.focus);
-  if (anchor.voiceIndex === 0 || getBeat(song, anchor) || !getBeat(song, focus)) return { anchor, focus };
+  const isEmptyBar = anchor.voiceIndex === 0 && anchor.beatIndex === 0;
+  if (isEmptyBar || getBeat(song, anchor) || !getBeat(song, focus)) return { anchor, focus };
   const next = (isBefore(anchor, focus) ? nextBeat : prevBeat)(song, toMainBeat(anchor));
   return { anchor: next ?? focus, focus };
 }

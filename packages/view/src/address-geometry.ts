@@ -7,7 +7,7 @@ import type {
   EngravedDocument,
   HitStaff,
 } from "@quavrelle/engrave";
-import { type BeatAddress, clampIndex, isBefore, leadingCount } from "@quavrelle/model";
+import { type BeatAddress, clampIndex, isBefore, leadingCount, type VoiceAddress } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { systemAt } from "./hit-test.ts";
 
@@ -36,18 +36,16 @@ export function beatGeometry(index: AddressIndex, address: EngravedAddress): Bea
 export const addressGeometry = (index: AddressIndex, address: EngravedAddress): Rect | null =>
   beatGeometry(index, address)?.rect ?? null;
 
-/**
- * What is drawn where the cursor stands in silence: a beat that begins at that moment, in the track's other voices first.
- * Else, as for the start of a voice without beats, the first beat that the track has in the bar.
- */
-export function beatAtMoment(index: AddressIndex, position: EngravedAddress & { readonly offset?: number }) {
-  const { trackIndex, barIndex, offset = 0 } = position;
+/** What is drawn where the cursor stands in silence: a beat that begins at that time, in the track's own voices first. */
+export function beatAtMoment(
+  index: AddressIndex,
+  { trackIndex, barIndex }: VoiceAddress,
+  time: number,
+): BeatGeometry | undefined {
   const beatsOf = (track: number) =>
     addressVoices(index, track, barIndex).flatMap(({ beats }) => beats.flatMap((beat) => beat ?? []));
-  const own = beatsOf(trackIndex);
-  const time = (beatGeometry(index, position)?.tick ?? 0) + offset;
-  const others = offset > 0 ? index.tracks.flatMap((_, track) => beatsOf(track)) : [];
-  return [...own, ...others].find(({ tick }) => Math.round(tick) === Math.round(time)) ?? own[0];
+  const others = time > 0 ? index.tracks.flatMap((_, track) => beatsOf(track)) : [];
+  return [...beatsOf(trackIndex), ...others].find(({ tick }) => Math.round(tick) === Math.round(time));
 }
 
 export const middleOf = (rect: Rect): number => rect.y + rect.height / 2;

@@ -126,6 +126,14 @@ test("an empty voice has a cursor at the start of its bar", () => {
   expect(next!.y).toBeCloseTo(string!.y + string!.h);
 });
 
+test("behind the last beat the cursor stands between that and the bar line", () => {
+  const model = song("h q | w");
+  const last = marksOf(model, at(0, 1)).cursor!.beatRect;
+  const { cursor, document } = marksOf(model, at(0, 2));
+  expect(cursor!.beatRect.x).toBeGreaterThan(last.x + last.w);
+  expect(cursor!.beatRect.x + cursor!.beatRect.w).toBeLessThan(document.hitIndex.systems[0]!.bars[0]!.end);
+});
+
 test("in a voice that the bar lacks, the cursor stands where the bar's music begins", () => {
   const model = song("w | q q h");
   const [own, beside] = [at(1), at(1, 0, 0, 1)].map((place) => marksOf(model, place).cursor!.beatRect);

@@ -1,6 +1,7 @@
 import type { EngravedAddress, EngravedDocument, HitBar, HitStaff, HitSystem } from "@quavrelle/engrave";
 import {
   type BarFillEntry,
+  beatStarts,
   type CursorPosition,
   durationTicks,
   isCollapsed,
@@ -13,7 +14,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
-import { beatAtMoment, cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
+import { beatAtMoment, beatGeometry, cursorRect, selectionRects, stringBandOf } from "./address-geometry.ts";
 import { badgePlacesOf } from "./badge-places.ts";
 
 /** A mark's place in document pixels. */
@@ -151,8 +152,8 @@ function lineSpan(staves: readonly HitStaff[]): { top: number; height: number } 
 }
 
 /**
- * The cursor within a rest, or in a voice without beats, which its bar may lack: on the beat that begins at that moment in
- * another voice, else at the start of the bar.
+ * The cursor within a rest, behind the last beat, or in a voice without beats, which its bar may lack: on the beat that begins
+ * at that moment in another voice; else on the rest, in the room behind the last beat, or at the start of the bar.
  */
 function silentCursorOf(
   { addressIndex }: EngravedDocument,
@@ -160,16 +161,19 @@ function silentCursorOf(
   focus: CursorPosition,
   song: SongModel,
 ): CursorGeometry | null {
-  if (!focus.offset && (voiceAt(song, focus)?.beats.length || focus.beatIndex !== 0)) return null;
+  const voice = voiceAt(song, focus) ?? { beats: [] };
+  const { beatIndex, offset = 0 } = focus;
+  if (!offset && beatIndex !== voice.beats.length) return null;
   const placement = placements.get(focus.barIndex);
   const staves = stavesOf(placement, focus.trackIndex);
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
   if (!placement || !span || gap <= 0) return null;
-  const { x, width: w } = beatAtMoment(addressIndex, focus)?.bodyRect ?? {
-    x: placement.bar.x + gap,
-    width: 2 * gap,
-  };
+  const time = (beatStarts(voice)[beatIndex] ?? 0) + offset;
+  const last = beatGeometry(addressIndex, { ...focus, beatIndex: beatIndex - 1 })?.bodyRect;
+  const left = last ? (last.x + last.width + placement.bar.end) / 2 - gap : placement.bar.x + gap;
+  const drawn = beatAtMoment(addressIndex, focus, time) ?? beatGeometry(addressIndex, focus);
+  const { x, width: w } = drawn?.bodyRect ?? { x: left, width: 2 * gap };
   const beatRect = { x, y: span.top, w, h: span.height };
   const tab = staves.find((staff) => staff.kind === "tab");
   if (!tab) return { beatRect };

@@ -287,11 +287,12 @@ export class TabView {
     this.#surface.destroy();
   }
 
-  /** Of the beat, or of what stands there where the voice has none. */
+  /** Of the beat, or of what stands beside it where the voice has none. */
   #columnOf(address: EngravedAddress): Rect | null {
     if (!this.document) return null;
-    const { addressIndex } = this.document;
-    return this.addressGeometry(address) ?? beatAtMoment(addressIndex, address)?.rect ?? null;
+    const before = { ...address, beatIndex: address.beatIndex - 1 };
+    const start = beatAtMoment(this.document.addressIndex, address, 0)?.rect;
+    return this.addressGeometry(address) ?? this.addressGeometry(before) ?? start ?? null;
   }
 
   get #scroll(): ScrollPosition {

@@ -1,4 +1,4 @@
-import { type BarModel, type NoteValue, TICK_TOLERANCE, voiceTotalTicks } from "@quavrelle/model";
+import type { BarModel, NoteValue } from "@quavrelle/model";
 import {
   type GlyphName,
   type GlyphPrimitive,
@@ -100,16 +100,6 @@ export function uselessRestVoices(bar: BarModel): ReadonlySet<number> {
 
 /** No voice of the bar has a beat. */
 export const isEmptyBar = (bar: BarModel): boolean => bar.voices.every((voice) => voice.beats.length === 0);
-
-/** Every voice with beats rests from the bar's start to its end: one whole rest says so, whatever the metre. */
-export function isSilentBar({ voices }: BarModel, barTicks: number): boolean {
-  return voices.every((voice) => {
-    const { beats } = voice;
-    if (!beats.every((beat) => beat.isRest && !beat.deadSlapped)) return false;
-    const isWhole = beats.length < 2 && beats[0]?.duration === "whole";
-    return beats.length === 0 || isWhole || Math.abs(voiceTotalTicks(voice) - barTicks) < TICK_TOLERANCE;
-  });
-}
 
 /** The whole rest of a silent bar, centred in the bar. */
 export function emitEmptyBarRest(bar: AlignedBar, staff: AlignedStaff, pxPerSpace: number): GlyphPrimitive {

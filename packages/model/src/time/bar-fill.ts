@@ -2,13 +2,13 @@ import type { CursorPosition, VoiceAddress } from "../addresses.ts";
 import type { EditCommand } from "../edit/change.ts";
 import { createRestBeat } from "../edit/create.ts";
 import { updateVoice } from "../edit/update.ts";
-import type { VoiceModel } from "../records/bar.ts";
+import type { BarModel, VoiceModel } from "../records/bar.ts";
 import type { MasterBarModel } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { remember } from "../values.ts";
 import { barCapacityTicks, type Dots, restsToFillBar, singleDuration, voiceTotalTicks } from "./durations.ts";
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
-import { type NoteValue, TICK_TOLERANCE, TICKS_PER_WHOLE } from "./ticks.ts";
+import { type NoteValue, TICK_TOLERANCE, TICKS_PER_QUARTER, TICKS_PER_WHOLE } from "./ticks.ts";
 
 /*
  * How far voices fill their bars.
@@ -90,6 +90,34 @@ export const isSilent = ({ beats }: VoiceModel): boolean =>
 /** Whether a voice is silent for its bar, however long that is. */
 export const isWholeRest = ({ beats }: VoiceModel): boolean =>
   beats.length === 1 && beats[0]!.isRest === true && beats[0]!.duration === "whole";
+
+/**
+ * Whether a bar is drawn as one rest, however many it holds: all of its voices rest from its start to its end. One whole rest
+ * says so, whatever the metre.
+ */
+export const isBarRest = ({ voices }: BarModel, barTicks: number): boolean =>
+  voices.every((voice) => {
+    const { beats } = voice;
+    if (!beats.every((beat) => beat.isRest && !beat.deadSlapped)) return false;
+    return beats.length === 0 || isWholeRest(voice) || !fillStatus(voiceTotalTicks(voice), barTicks);
+  });
+
+/**
+ * How much time a voice lacks behind its last beat: what its bar has left. A pickup lasts a quarter, or less where beats are
+ * shorter, and as long as the other voices in it; free time lacks nothing.
+ */
+export function lackingTicks(song: SongModel, address: VoiceAddress): number {
+  const { trackIndex, barIndex, voiceIndex } = address;
+  const masterBar = song.masterBars[barIndex];
+  const signature = timeSignatureAt(song.masterBars, barIndex);
+  const voice = song.tracks[trackIndex]?.bars[barIndex]?.voices[voiceIndex] ?? { beats: [] };
+  if (!signature || masterBar?.isFreeTime || isWholeRest(voice)) return 0;
+  const beatTicks = Math.min(TICKS_PER_QUARTER, TICKS_PER_WHOLE / signature.denominator);
+  const length = masterBar?.isAnacrusis
+    ? Math.max(beatTicks, contentTicks(song, barIndex) ?? 0)
+    : barCapacityTicks(signature);
+  return Math.max(0, length - voiceTotalTicks(voice));
+}
 
 /** Measures voices without beats, too, also those that the bar lacks. Null when the bar does not exist. */
 export function barFillMeter(song: SongModel, position: CursorPosition): BarFillMeter | null {
