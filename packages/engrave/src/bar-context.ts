@@ -4,6 +4,7 @@ import {
   clamp,
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
+  leadingBars,
   type PercussionArticulation,
   remember,
   resolveKeySignatures,
@@ -29,7 +30,7 @@ import { type CarriedDynamics, dynamicsCarry, leadingDynamics } from "./marks/dy
 import { underSimile } from "./marks/simile.ts";
 import { type PedalCarry, pedalsUnder, sustainPedalCarry } from "./marks/sustain-pedal.ts";
 import { tempoRampsOf, withInitialTempo } from "./marks/tempo.ts";
-import { replacesEnding, resolveEndings } from "./marks/volta.ts";
+import { resolveEndings } from "./marks/volta.ts";
 import { type EngraveOptions, pixelsPerSpace } from "./options.ts";
 import type { BendCarry } from "./types/bends.ts";
 import type {
@@ -274,6 +275,7 @@ function buildSongBars(song: SongModel): SongBars {
     };
   };
   const endings = resolveEndings(masterBars);
+  const leading = leadingBars(song.masterBars);
   const inputs = masterBars.map((bar, index) => {
     const context: MasterBarContext = {
       showTimeSignature: isWritten(index),
@@ -290,7 +292,7 @@ function buildSongBars(song: SongModel): SongBars {
       alternateEndings: endings[index],
       previousAlternateEndings: endings[index - 1],
       nextAlternateEndings: endings[index + 1],
-      replacesEnding: replacesEnding(masterBars, endings, index),
+      isJumpedTo: index > 0 && leading[index] !== index - 1,
       fermata: bar.fermata,
       section: bar.section,
       tempoChanges: bar.tempoChanges,
@@ -441,7 +443,7 @@ export function masterBarKey(bar: MasterBarContext): string {
     endingsKey(bar.alternateEndings),
     endingsKey(bar.previousAlternateEndings),
     endingsKey(bar.nextAlternateEndings),
-    flag(bar.replacesEnding, "R"),
+    flag(bar.isJumpedTo, "J"),
     bar.fermata?.map(({ offset, type }) => `${offset}${type}`).join("-") ?? "",
     section ? `${freeText(section.marker)}/${freeText(section.text)}` : "",
     bar.tempoChanges?.map(({ position, bpm, label }) => `${position}@${bpm}${freeText(label)}`).join("-") ??

@@ -1,4 +1,4 @@
-import { remember, type SongModel, trackColorOf } from "@quavrelle/model";
+import { remember, type SongModel, trackColorOf, withTrueTies } from "@quavrelle/model";
 import { type EngravedSystem, inPlace, type Primitive } from "@quavrelle/paint";
 import { emitScoreHeader } from "./header.ts";
 import { buildAddressIndex, translateHitSystem } from "./indexes.ts";
@@ -23,10 +23,11 @@ import { mergeUnsupported, unsupportedOfBars, unsupportedOfLayout } from "./unsu
  * call only saves the work that an edit did not undo. Errors begin with "engrave: ".
  */
 export function engrave(
-  song: SongModel,
+  written: SongModel,
   options: EngraveOptions,
   previousSession?: EngraveSession,
 ): EngraveResult {
+  const song = withTrueTies(written);
   const { metrics } = options;
   const range = resolveBarRange(options, song.masterBars.length);
   const metricsKey = metricsKeyOf(metrics);

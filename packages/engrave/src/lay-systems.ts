@@ -1,3 +1,4 @@
+import { LINK_REACH_BARS } from "@quavrelle/model";
 import { SystemDrawing } from "./emit-system.ts";
 import { hitSystem } from "./indexes.ts";
 import { connectionsAcross } from "./links/measure-connections.ts";
@@ -60,20 +61,28 @@ interface LaidSystems {
 }
 
 /** Whether the bars of a system are as they were, and so is what crosses its edges. */
-function isUnchanged({ input, previous, changedBars }: SystemsRequest, plan: SystemPlan): boolean {
-  const { firstBar, lastBar } = plan;
-  for (let bar = firstBar; bar <= lastBar; bar += 1) if (changedBars.has(bar)) return false;
-  if (!changedBars.has(firstBar - 1) && !changedBars.has(lastBar + 1)) return true;
+function isUnchanged(
+  { input, previous, changedBars }: SystemsRequest,
+  { firstBar, lastBar }: SystemPlan,
+): boolean {
+  const [first, last] = [firstBar - LINK_REACH_BARS, lastBar + LINK_REACH_BARS];
+  const isSame = (bar: number) => !changedBars.has(bar);
+  if (!isEveryBar(firstBar, lastBar, isSame)) return false;
+  if (isEveryBar(first, last, isSame)) return true;
   return previous!.lanes.every(({ measurements: before }, staff) => {
     const now = input.measurements[staff]!;
-    const isSameAt = (bar: number) => before[bar] === now[bar];
     return (
-      (isSameAt(firstBar - 1) && isSameAt(lastBar + 1)) ||
+      isEveryBar(first, last, (bar) => before[bar] === now[bar]) ||
       [spannersAcross, connectionsAcross].every(
         (keyOf) => keyOf(before, firstBar, lastBar) === keyOf(now, firstBar, lastBar),
       )
     );
   });
+}
+
+function isEveryBar(firstBar: number, lastBar: number, test: (bar: number) => boolean): boolean {
+  for (let bar = firstBar; bar <= lastBar; bar += 1) if (!test(bar)) return false;
+  return true;
 }
 
 /** A system moved down the document. Its drawing counts from its own top and stays. */

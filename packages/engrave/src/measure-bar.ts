@@ -103,7 +103,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     staffKind === "slash" ? slashRhythm(bar) : bar,
     staffKind,
     bendCarry,
-    masterBar.replacesEnding,
+    masterBar.isJumpedTo,
   );
   const links = hasNoteheads ? linked.links : withArcSides(linked.links, columns, lineCount);
   const { repeatCount } = masterBar;

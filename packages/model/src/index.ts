@@ -152,6 +152,15 @@ export {
 export { keySignatureOffset, neighbourInKey, resolveSpelling, type Spelling } from "./spelling.ts";
 export { automaticStem, type StepRange, staffSteps, usualClef, writtenPitch } from "./staff.ts";
 export {
+  type EarlierNote,
+  noteBefore,
+  type PlaceInTrack,
+  type PlayedTrack,
+  soundBefore,
+  tieSource,
+  withTrueTies,
+} from "./ties.ts";
+export {
   type BarFillEntry,
   type BarFillMeter,
   barCapacities,
@@ -183,6 +192,7 @@ export {
   voiceTotalTicks,
   type WrittenLength,
 } from "./time/durations.ts";
+export { leadingBars, playingOrder } from "./time/playing-order.ts";
 export {
   DEFAULT_KEY_SIGNATURE,
   DEFAULT_TIME_SIGNATURE,

@@ -300,12 +300,23 @@ test.each([
     "|: q h.@1:5 | w@1:7~ :| ~w",
     "64 0-1, 69 1-4, 71 4-8, 64 8-9, 69 9-12, 71 12-16",
   ],
+  [
+    "nor is one held from a note that has ended before the repeat",
+    "|: q@1:5 h. | w@2:0 :| w@1:5+tiedToPrevious",
+    "69 0-1, 64 1-4, 59 4-8, 69 8-9, 64 9-12, 69 12-16",
+  ],
 ])("%s", (_, text, expected) => {
   const model = slow(text);
   const masterBars = model.masterBars.map((bar, index) =>
     index ? { ...bar, alternateEndings: [index] } : bar,
   );
   expect(sounds({ ...model, masterBars })).toBe(expected);
+});
+
+test("what is tied into a repeated passage is struck when that begins anew", () => {
+  expect(sounds(slow("w@1:5~ |: ~w@1:5 | h@1:5 h@1:7 :|"))).toBe(
+    "69 0-8, 69 8-10, 71 10-12, 69 12-16, 69 16-18, 71 18-20",
+  );
 });
 
 test.each([

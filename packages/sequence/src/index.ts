@@ -8,7 +8,6 @@ export {
   trackMixerAssignments,
   trackProgramAssignments,
 } from "./mixer.ts";
-export { playedBars } from "./order.ts";
 export {
   type EngineMessage,
   type EngineMessageBatch,

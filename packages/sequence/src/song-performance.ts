@@ -1,7 +1,12 @@
-import { leadingCount, type SongModel, simileSourceBarIndex } from "@quavrelle/model";
+import {
+  leadingCount,
+  playingOrder,
+  type SongModel,
+  simileSourceBarIndex,
+  withTrueTies,
+} from "@quavrelle/model";
 import { dynamicLevels } from "./notated/dynamic-levels.ts";
 import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
-import { type BarInstance, expandedBarInstances, leadingBarsOf } from "./order.ts";
 import {
   type BarGeometry,
   notatedTempoAt,
@@ -11,6 +16,13 @@ import {
   TUPLET_GAP,
 } from "./time.ts";
 import { UnplayableSongError } from "./unplayable.ts";
+
+/** A bar, one of the times that it is played. */
+interface BarInstance {
+  readonly barIndex: number;
+  /** On the axis of what is played. */
+  readonly startTick: number;
+}
 
 /** When the bars of a song are played, with repeats and jumps written out. */
 export interface PlayedTime {
@@ -60,15 +72,16 @@ export interface PlayedSlide {
 }
 
 /** Throws when the song would not end within reason, or when a track has more or fewer bars than the song. */
-export function songPerformance(song: SongModel): SongPerformance {
+export function songPerformance(written: SongModel): SongPerformance {
+  const song = withTrueTies(written);
   const geometry = songBarGeometry(song);
-  const instances = expandedBarInstances(song, geometry);
+  const instances = barInstances(song, geometry);
   const tempos = notatedTempos(song, geometry);
   const tempoAt = notatedTempoAt(song, tempos);
   const levelOf = dynamicLevels(song, geometry);
-  const written = { song, geometry, tempoAt, levelOf, leadingBars: leadingBarsOf(instances) };
+  const notatedSong = { song, geometry, tempoAt, levelOf };
   const notated = song.tracks.map((track, trackIndex) => {
-    const bars = notatedTrack(written, trackIndex);
+    const bars = notatedTrack(notatedSong, trackIndex);
     return track.bars.map((_, barIndex) => {
       const source = simileSourceBarIndex(track.bars, barIndex);
       return { bar: bars[source]!, startTick: geometry.startTicks[source]! };
@@ -98,12 +111,28 @@ export function songPerformance(song: SongModel): SongPerformance {
 /** The same without what is played, which takes most of the work. */
 export function playedTime(song: SongModel): PlayedTime {
   const geometry = songBarGeometry(song);
-  const instances = expandedBarInstances(song, geometry);
+  const instances = barInstances(song, geometry);
   return {
     geometry,
     instances,
     tempos: playedTempos(song, geometry, instances, notatedTempos(song, geometry)),
   };
+}
+
+/** Throws when the song never ends. */
+function barInstances({ masterBars }: SongModel, { durationTicks }: BarGeometry): readonly BarInstance[] {
+  const { bars, isEndless } = playingOrder(masterBars);
+  if (isEndless)
+    throw new UnplayableSongError(
+      "endless-song",
+      `The song never ends: its repeats and jumps lead through more than ${bars.length} bars.`,
+    );
+  let next = 0;
+  return bars.map((barIndex) => {
+    const startTick = next;
+    next += durationTicks[barIndex]!;
+    return { barIndex, startTick };
+  });
 }
 
 /** Each bar has the tempo that holds there as written: a jump may change it, too. */
@@ -176,11 +205,14 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   /** What sounded at the last jump, by its lane, until that is struck again. */
   const held = new Map<string, OpenNote>();
   const notesByBar = bars.map(({ bar, shift }, barCount) => {
+    let struck: readonly NotatedNote[] = [];
     if (shift !== bars[barCount - 1]?.shift) {
-      for (const note of tieInto(bars[barCount]!, recent)) held.set(note.notated.lane, note);
+      const led = tieInto(bars[barCount]!, recent);
+      for (const note of led.held) held.set(note.notated.lane, note);
+      ({ struck } = led);
       recent = [];
     }
-    const notes = bar.notes.map((notated): OpenNote => {
+    const notes = [...bar.notes, ...struck].map((notated): OpenNote => {
       const start = notated.start + shift;
       const before = held.get(notated.lane);
       if (before) before.end = Math.min(before.end, start);
@@ -212,18 +244,24 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
 }
 
 /**
- * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie. The
- * others end with the bar before, unless they ring. Gives those that reach it.
+ * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie of the same
+ * note. The others end with the bar before, unless they ring. Gives those that reach it, and the tied notes that have to be
+ * struck, as nothing leads to them.
  */
-function tieInto({ bar, shift, startTick }: PlayedBar, notes: readonly OpenNote[]): readonly OpenNote[] {
-  const tiedEnds = new Map(bar.ties.map(({ lane, end }) => [lane, end + shift]));
+function tieInto(
+  { bar, shift, startTick }: PlayedBar,
+  notes: readonly OpenNote[],
+): { readonly held: readonly OpenNote[]; readonly struck: readonly NotatedNote[] } {
   const held = notes.filter(({ start, end }) => end >= startTick - TUPLET_GAP && start < startTick);
-  for (const note of held) {
-    const { lane, articulation } = note.notated;
-    const end = articulation?.letRing ? note.end : startTick;
-    note.end = Math.max(tiedEnds.get(lane) ?? 0, Math.min(note.end, end));
-  }
-  return held;
+  for (const note of held)
+    note.end = note.notated.articulation?.letRing ? note.end : Math.min(note.end, startTick);
+  const struck = bar.ties.flatMap(({ end, sourceKey, struck: tied }) => {
+    const source = held.findLast(({ notated }) => notated.lane === tied.lane && notated.key === sourceKey);
+    if (!source) return tied;
+    source.end = Math.max(source.end, end + shift);
+    return [];
+  });
+  return { held, struck };
 }
 
 /** Finds the last note of a lane that starts at or before a tick. */

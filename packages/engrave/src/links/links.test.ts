@@ -25,7 +25,16 @@ test.each<[string, string, "tab" | "standard", number, number, string[]]>([
   ["a hammer-on to the same fret", "h@2:5+hammerPullToNext h@2:5", "tab", 0, 0, ["hammerPull 0.0 up 0.1"]],
   ["a slide into the next system", "w@2:7+slide=legato | w@2:5", "tab", 0, 0, ["legato 0.0 down …"]],
   ["no slide to another string", "w@2:7+slide=shift | w@1:5", "tab", 0, 1, []],
-  ["no link beyond the next bar", "w@2:7+slide=shift | rw | w@2:5", "tab", 0, 2, []],
+  ["no slide beyond the next bar", "w@2:7+slide=shift | rw | w@2:5", "tab", 0, 2, []],
+  [
+    "a tie over a bar of another string",
+    "w@1:5 | w@2:0 | w@1:5+tiedToPrevious",
+    "standard",
+    0,
+    2,
+    ["tie 0.0 up 2.0"],
+  ],
+  ["its first half", "w@1:5 | w@2:0 | w@1:5+tiedToPrevious", "standard", 0, 0, ["tie 0.0 up …"]],
   [
     "a piano's tie, by its pitch",
     "piano: h@C4 h@F#4,A4~ | ~w",
@@ -48,6 +57,17 @@ test.each([
     ...Object.fromEntries(Object.entries(endings).map(([path, value]) => [`masterBars${path}`, value])),
   });
   expect(resolveSystemLinks(measuredBars(model, "standard"), 0, 2).map(linkText)).toEqual(expected);
+});
+
+test("a note tied over a jump from one that has ended is struck, and drawn so", () => {
+  const model = withFields(song(": q@1:5 h.@2:0 | w@1:7 : | w@1:5+tiedToPrevious"), {
+    "masterBars[1].alternateEndings": [1],
+    "tracks[0].showStandardNotation": false,
+  });
+  const frets = drawn(model, { tiedNoteDisplay: "hidden" }).filter(
+    (item) => item.kind === "text" && item.text === "5",
+  );
+  expect(frets).toHaveLength(2);
 });
 
 test("a system is drawn anew when the note before it, from which a pull-off comes, moves", () => {

@@ -3,6 +3,7 @@ import {
   type BeatModel,
   graceStepsOf,
   isStringNote,
+  LINK_REACH_BARS,
   leadsToNext,
   type NoteModel,
   type StemDirection,
@@ -33,18 +34,18 @@ export function measureBarConnections(
   bar: BarModel,
   staffKind: StaffKind,
   carry = EMPTY_BEND_CARRY,
-  replacesEnding = false,
+  isJumpedTo = false,
 ): BarConnections {
   const found: MutableConnections = { links: [], marks: [], firstNotes: new Map(), lastNotes: new Map() };
   for (const voiceIndex of bar.voices.keys()) {
     connectVoice(bar, voiceIndex, drawsNoteheads(staffKind), carry, found);
   }
   if (found.firstNotes.size === 0) return NO_CONNECTIONS;
-  return replacesEnding ? { ...found, links: found.links.map(overRepeat) } : found;
+  return isJumpedTo ? { ...found, links: found.links.map(overJump) } : found;
 }
 
-const overRepeat = (link: BarLink): BarLink =>
-  link.kind === "tie" && !link.from ? { ...link, isOverRepeat: true } : link;
+const overJump = (link: BarLink): BarLink =>
+  link.kind === "tie" && !link.from ? { ...link, isOverJump: true } : link;
 
 /** Shared by every bar without notes that can be linked. */
 const NO_CONNECTIONS: BarConnections = {
@@ -204,7 +205,7 @@ function anchorsByString({ beats }: VoiceModel): AnchorsByString {
 const anchorKey = (voiceIndex: number, string: number): string => `${voiceIndex}:${string}`;
 
 /**
- * The links that one staff shows in a system. An end that lies outside it, or before a repeat, is undefined; a link
+ * The links that one staff shows in a system. An end that lies outside it, or before a jump, is undefined; a link
  * without a note at either end is left out.
  */
 export function resolveSystemLinks(
@@ -215,11 +216,11 @@ export function resolveSystemLinks(
   const inside = (end: LinkEnd) => (end.bar >= firstBar && end.bar <= lastBar ? end : undefined);
   const links: SystemLink[] = [];
   // A link is kept with one of its notes, which may be the one outside the system.
-  for (let bar = firstBar - 1; bar <= lastBar + 1; bar += 1) {
+  for (let bar = firstBar - 1; bar <= lastBar + LINK_REACH_BARS; bar += 1) {
     for (const link of bars[bar]?.connections.links ?? []) {
-      const source = link.isOverRepeat ? undefined : resolveFrom(bars, bar, link);
+      const source = link.isOverJump ? undefined : resolveFrom(bars, bar, link);
       const target = resolveTo(bars, bar, link);
-      if (!target || !(source || link.isOverRepeat)) continue;
+      if (!target || !(source || link.isOverJump)) continue;
       const from = source && inside(source);
       const to = inside(target);
       if (!from && !to) continue;
@@ -235,7 +236,7 @@ export function resolveSystemLinks(
   return links;
 }
 
-/** Where a link starts: in its own bar, or at the last note of its string in the bar before. */
+/** Where a link starts: in its own bar, or at the last note of its string before that. */
 function resolveFrom(
   bars: readonly (MeasuredBar | undefined)[],
   bar: number,
@@ -243,7 +244,11 @@ function resolveFrom(
 ): LinkEnd | undefined {
   if (link.from) return locate(link.from, bar);
   const key = anchorKey(link.voiceIndex, link.string);
-  return locate(bars[bar - 1]?.connections.lastNotes.get(key), bar - 1);
+  for (let before = bar - 1; before >= bar - LINK_REACH_BARS; before -= 1) {
+    const last = bars[before]?.connections.lastNotes.get(key);
+    if (last) return locate(last, before);
+  }
+  return undefined;
 }
 
 function resolveTo(
@@ -273,26 +278,5 @@ export function resolveSystemMarks(
 }
 
 /** What links cross the edges of a system on one staff, as a text by which a cached system is known to be out of date. */
-export function connectionsAcross(bars: readonly MeasuredBar[], firstBar: number, lastBar: number): string {
-  const before = bars[firstBar - 1]?.connections;
-  const after = bars[lastBar + 1]?.connections;
-  const isOpenBefore = bars[firstBar]?.connections.links.some((link) => !link.from);
-  const isOpenAfter = bars[lastBar]?.connections.links.some((link) => !link.to);
-  return [
-    before?.links.map(linkKey).join(),
-    after?.links.map(linkKey).join(),
-    isOpenBefore && anchorKeys(before?.lastNotes),
-    isOpenAfter && anchorKeys(after?.firstNotes),
-  ].join("|");
-}
-
-const linkKey = (link: BarLink) =>
-  `${link.kind}:${link.variant}:${link.voiceIndex}:${link.string}:${link.side ?? ""}:${link.isOverRepeat ?? ""}:${endKey(link.from)}:${endKey(link.to)}`;
-
-const endKey = (end: LinkAnchor | undefined) => (end ? `${end.beat}.${end.fret}` : "");
-
-const anchorKeys = (notes: ReadonlyMap<string, LinkAnchor> | undefined) =>
-  [...(notes ?? [])]
-    .map(([key, { fret }]) => `${key}.${fret}`)
-    .sort()
-    .join(",");
+export const connectionsAcross = (bars: readonly MeasuredBar[], firstBar: number, lastBar: number): string =>
+  JSON.stringify(resolveSystemLinks(bars, firstBar, lastBar).filter(({ from, to }) => !from || !to));

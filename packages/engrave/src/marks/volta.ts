@@ -50,22 +50,6 @@ type Endings = readonly number[] | undefined;
 const hasEndings = (endings: Endings): endings is readonly number[] =>
   endings !== undefined && endings.length > 0;
 
-/**
- * Whether a bar is played in place of the ending before it, not behind it: it opens a later one, or goes on where the last
- * time skips the only one.
- */
-export function replacesEnding(
-  masterBars: readonly MasterBarModel[],
-  endings: readonly Endings[],
-  bar: number,
-): boolean {
-  const previous = endings[bar - 1];
-  if (!hasEndings(previous)) return false;
-  if (hasEndings(endings[bar])) return !isSameList(endings[bar], previous);
-  const times = masterBars[bar - 1]!.repeatEnd?.count;
-  return times !== undefined && !previous.includes(times);
-}
-
 /** Null for a bar that belongs to no ending. */
 export function measureVolta(
   bar: Pick<

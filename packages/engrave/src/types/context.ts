@@ -112,8 +112,8 @@ export interface MasterBarContext {
   readonly alternateEndings: readonly number[] | undefined;
   readonly previousAlternateEndings: readonly number[] | undefined;
   readonly nextAlternateEndings: readonly number[] | undefined;
-  /** It is played in place of the ending before it. */
-  readonly replacesEnding: boolean;
+  /** Only a repeat or a jump leads here, as into a second ending, and not the bar before it. */
+  readonly isJumpedTo: boolean;
   readonly fermata: readonly Fermata[] | undefined;
   readonly section: Section | undefined;
   /** The first bar's list begins with the song's own tempo. */

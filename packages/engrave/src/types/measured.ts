@@ -343,14 +343,14 @@ export interface BarLink {
   readonly variant: string;
   readonly voiceIndex: number;
   readonly string: number;
-  /** Undefined when it lies in the bar before, or before a repeat. */
+  /** Undefined when it lies in a bar before. */
   readonly from: LinkAnchor | undefined;
   /** Undefined when it lies in the bar after. */
   readonly to: LinkAnchor | undefined;
   /** Where its arc goes among several voices or frets; undefined where it keeps away from the stem. */
   readonly side: ArcSide | undefined;
-  /** Of a tie into a later ending: it comes from before the first one, not from the bar that stands before it. */
-  readonly isOverRepeat?: true;
+  /** Of a tie into a later ending or a coda: it comes from where the repeat or jump begins. */
+  readonly isOverJump?: true;
 }
 
 type SlideMarkKind = "slideIn" | "slideOut";

@@ -3,13 +3,13 @@ import {
   isSameList,
   isSameValue,
   pitchClass,
+  playingOrder,
   resolveTrackKeys,
   type SongModel,
   type TrackModel,
   transposeKey,
   WarningCollector,
 } from "@quavrelle/model";
-import { playedBars, UnplayableSongError } from "@quavrelle/sequence";
 import type { GpifDocument } from "../gpif/document.ts";
 import { type ResolvedStaff, resolveStructure } from "../gpif/structure.ts";
 import { childrenByName, childText, parseIntSafe, propertiesOf } from "../gpif/values.ts";
@@ -83,13 +83,9 @@ export function writeSong(document: GpifDocument, song: SongModel, before: SongM
 }
 
 /** The written bar of every bar that is played; each once in a song that never ends. */
-function playedIn(song: SongModel): readonly number[] {
-  try {
-    return playedBars(song);
-  } catch (error) {
-    if (!(error instanceof UnplayableSongError)) console.error("[gp] unfolding the song failed:", error);
-    return [...song.masterBars.keys()];
-  }
+function playedIn({ masterBars }: SongModel): readonly number[] {
+  const { bars, isEndless } = playingOrder(masterBars);
+  return isEndless ? [...masterBars.keys()] : bars;
 }
 
 interface WrittenSong {

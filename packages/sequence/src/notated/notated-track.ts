@@ -72,8 +72,11 @@ export interface PitchCurve extends PitchMove {
 
 /** The bar begins with a note that sounds on from the bar before. */
 interface TiedNote {
-  readonly lane: string;
   readonly end: number;
+  /** At which the sound was struck that leads to it. */
+  readonly sourceKey: number;
+  /** The note where nothing leads to it, as when another bar was played before. */
+  readonly struck: NotatedNote;
 }
 
 /** Where a legato slide arrives: the sound goes on at another key. */
@@ -96,8 +99,6 @@ interface NotatedSong {
   readonly geometry: BarGeometry;
   readonly tempoAt: TempoAt;
   readonly levelOf: LevelOf;
-  /** As `leadingBarsOf` gives them. */
-  readonly leadingBars: readonly number[];
 }
 
 /** A strike in the bar in which it is played. */
@@ -124,9 +125,9 @@ function writeVoice(
   bars: readonly OpenBar[],
   track: TrackModel,
   line: readonly PlacedBeat[],
-  { song, geometry, tempoAt, levelOf, leadingBars }: NotatedSong,
+  { song, geometry, tempoAt, levelOf }: NotatedSong,
 ): void {
-  const notes = linkNotes(line, leadingBars);
+  const notes = linkNotes(line, { masterBars: song.masterBars, track });
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   const strikesOf = new Map<PlacedNote, readonly PlacedStrike[]>();
@@ -161,16 +162,24 @@ function writeVoice(
       // Trills and tremolos that are tied into the next bar are struck there, whatever is played before it.
       const barAt = (tick: number) =>
         tick < startTick + placed.playTicks ? bar : bars[barIndexAt(geometry, tick + TUPLET_GAP)]!;
+      const { isPitchControlled } = origin ?? placedNote;
+      const struck = () =>
+        struckNotes(track, { ...placedNote, isPitchControlled }, ends, {
+          lane,
+          start,
+          key,
+          levelAt,
+          accidentals,
+          bpm,
+        });
       const strikes = origin
         ? (strikesOf.get(origin) ?? [])
-        : struckNotes(track, placedNote, ends, { lane, start, key, levelAt, accidentals, bpm }).map(
-            (strike) => addTo(barAt(strike.start), strike),
-          );
+        : struck().map((strike) => addTo(barAt(strike.start), strike));
       if (!origin) strikesOf.set(placedNote, strikes);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
       const isFirst = address.beatIndex === 0 && !address.isGrace;
       if (isFirst && origin && note.tiedToPrevious && strikes.length < 2)
-        bar.ties.push({ lane, end: ends.tied });
+        bar.ties.push({ end: ends.tied, sourceKey: noteKey(track, origin.note), struck: struck()[0]! });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy =

@@ -8,9 +8,12 @@ import {
   type NoteModel,
   noteIdentityKey,
   overtoneOf,
+  type PlaceInTrack,
+  type PlayedTrack,
   realValue,
   type SongModel,
   type TrackModel,
+  tieSource,
 } from "@quavrelle/model";
 import type { SoundingAddress } from "../sequence-document.ts";
 import { type BarGeometry, graceGroupTicksOf, playedPlaces } from "../time.ts";
@@ -159,53 +162,47 @@ export const isSlideEnd = ({ note, origin }: PlacedNote): boolean => origin !== 
 const isNear = (from: PlacedBeat, to: PlacedBeat): boolean =>
   to.address.barIndex <= from.address.barIndex + LINK_REACH_BARS;
 
-/**
- * The notes of each beat of a line, in the order of the beats. Rests have none. A tie at the head of a bar comes from the
- * one that is played before it, as `leadingBars` says: that of a second ending from the bar before the first.
- */
+/** The notes of each beat of a line, in the order of the beats. Rests have none. */
 export function linkNotes(
   line: readonly PlacedBeat[],
-  leadingBars: readonly number[],
+  played: PlayedTrack,
 ): readonly (readonly PlacedNote[])[] {
   const last = new Map<string, Linked>();
-  /** What was last at the end of each bar. */
-  const lastOfBars: ReadonlyMap<string, Linked>[] = [];
-  /** The latest bar that is never played behind the one that stands before it. */
-  let entrance = 0;
-  const notes = line.map((placed, index) => {
-    const { barIndex, beatIndex, isGrace } = placed.address;
-    const barBefore = line[index - 1]?.address.barIndex ?? barIndex;
-    if (barBefore !== barIndex) {
-      lastOfBars[barBefore] = new Map(last);
-      if (leadingBars[barIndex] !== barBefore) entrance = barIndex;
-    }
-    const isHead = barIndex === entrance && beatIndex === 0 && !isGrace;
+  const notes: (readonly Linked[])[] = [];
+  for (const placed of line) {
     const linked = placed.beat.notes.map((note) => {
       const identity = noteIdentityKey(note);
-      const written = last.get(identity);
-      const isLed = note.tiedToPrevious === true && written !== undefined && isBefore(written, entrance);
-      if (!isLed) return linkedTo(written, { identity, note, placed, isLed });
-      const led = isHead ? lastOfBars[leadingBars[barIndex]!]?.get(identity) : undefined;
-      return linkedTo(led?.note.fret === note.fret ? led : undefined, { identity, note, placed, isLed });
+      const source = note.tiedToPrevious && tieSource(played, placed.address, note);
+      const previous = source ? linkedAt(source.place, identity) : last.get(identity);
+      return linkedTo(previous, { identity, note, placed, isOverJump: source ? source.isOverJump : false });
     });
     for (const entry of linked) last.set(entry.identity, entry);
-    return linked;
-  });
+    notes.push(linked);
+  }
   markHammerTargets(notes);
   return notes;
-}
 
-const isBefore = ({ placed }: PlacedNote, barIndex: number): boolean => placed.address.barIndex < barIndex;
+  /** The last note of a beat, which may be a grace note of the one that is being linked. */
+  function linkedAt({ barIndex, beatIndex }: PlaceInTrack, identity: string): Linked | undefined {
+    for (let index = notes.length - 1; index >= 0; index -= 1) {
+      const { address } = line[index]!;
+      if (address.barIndex !== barIndex || address.beatIndex !== beatIndex) continue;
+      const linked = notes[index]!.find((entry) => entry.identity === identity);
+      if (linked) return linked;
+    }
+    return undefined;
+  }
+}
 
 interface Linking extends Pick<PlacedNote, "identity" | "note" | "placed"> {
   /** Only a jump leads here from the previous note, which has another next one or none. */
-  readonly isLed: boolean;
+  readonly isOverJump: boolean;
 }
 
-function linkedTo(previous: Linked | undefined, { identity, note, placed, isLed }: Linking): Linked {
-  const near = previous && (isLed || isNear(previous.placed, placed)) ? previous : null;
+function linkedTo(previous: Linked | undefined, { identity, note, placed, isOverJump }: Linking): Linked {
+  const near = previous && (isOverJump || isNear(previous.placed, placed)) ? previous : null;
   // Trills and tremolos don't jump.
-  const source = near && soundsOn(near, note, placed) && !(isLed && near.isRepeating) ? near : null;
+  const source = near && soundsOn(near, note, placed) && !(isOverJump && near.isRepeating) ? near : null;
   const linked: Linked = {
     note,
     placed,
@@ -217,7 +214,7 @@ function linkedTo(previous: Linked | undefined, { identity, note, placed, isLed 
     isHammerTarget: false,
     isPitchControlled: false,
   };
-  if (near && !isLed) near.next = linked;
+  if (near && !isOverJump) near.next = linked;
   if (note.bend || note.slide || note.vibrato || placed.beat.whammy)
     (linked.origin ?? linked).isPitchControlled = true;
   return linked;

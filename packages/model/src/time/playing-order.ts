@@ -1,34 +1,26 @@
-import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
-import { type BarGeometry, songBarGeometry } from "./time.ts";
-import { UnplayableSongError } from "./unplayable.ts";
+import type { Direction, MasterBarModel } from "../records/master-bar.ts";
+import { remember } from "../values.ts";
 
-/** A bar, one of the times that it is played. */
-export interface BarInstance {
-  readonly barIndex: number;
-  /** On the axis of what is played. */
-  readonly startTick: number;
+/** The bars of a song as they are played, one after the other: with repeats, endings and jumps. */
+interface PlayingOrder {
+  readonly bars: readonly number[];
+  /** Its repeats and jumps lead through more bars than anybody would play: these are the first ones. */
+  readonly isEndless: boolean;
 }
 
 /** More is taken for a song that never ends. */
 const MAX_BARS = 100_000;
 
-/** The bars in the order in which they are played, with repeats, endings and jumps. Throws when it never ends. */
-export function expandedBarInstances(song: SongModel, geometry: BarGeometry): readonly BarInstance[] {
-  const { masterBars } = song;
+export const playingOrder = remember((masterBars: readonly MasterBarModel[]): PlayingOrder => {
   const groups = buildRepeatGroups(masterBars);
   const jumps = new Jumps(masterBars);
   const frames = new Map<RepeatGroup, RepeatFrame>();
-  const instances: BarInstance[] = [];
-  let startTick = 0;
+  const bars: number[] = [];
   let barIndex = 0;
   let isRepeating = false;
 
-  for (let step = 1; barIndex < masterBars.length; step += 1) {
-    if (step > MAX_BARS)
-      throw new UnplayableSongError(
-        "endless-song",
-        `The song never ends: its repeats and jumps lead through more than ${MAX_BARS} bars.`,
-      );
+  for (let step = 0; barIndex < masterBars.length; step += 1) {
+    if (step === MAX_BARS) return { bars, isEndless: true };
     const { repeatEnd, alternateEndings } = masterBars[barIndex]!;
     const group = groups[barIndex]!;
     // A passage that is entered anew, also from an outer repeat or a jump, starts with its first ending.
@@ -37,10 +29,7 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
 
     const frame = frames.get(group);
     const isPlayed = !frame || frame.plays(barIndex, alternateEndings);
-    if (isPlayed) {
-      instances.push({ barIndex, startTick });
-      startTick += geometry.durationTicks[barIndex]!;
-    }
+    if (isPlayed) bars.push(barIndex);
 
     isRepeating = repeatEnd !== undefined && frame?.repeats(barIndex, repeatEnd.count, isPlayed) === true;
     const jump = isPlayed ? jumps.after(barIndex, isRepeating) : null;
@@ -59,26 +48,23 @@ export function expandedBarInstances(song: SongModel, geometry: BarGeometry): re
       barIndex = group.opening;
     } else barIndex += 1;
   }
-  return instances;
-}
-
-/** The written bar of every bar that is played. Throws when the song never ends. */
-export const playedBars = (song: SongModel): readonly number[] =>
-  expandedBarInstances(song, songBarGeometry(song)).map(({ barIndex }) => barIndex);
+  return { bars, isEndless: false };
+});
 
 /**
- * The bar that is played before each one: the one written there, unless no pass leads from it. Bars that are never played
- * have none.
+ * The bar from which the music leads into each one, for what is written once and played several times: the bar that stands
+ * before it, unless none of the times come from there. Bars that are never played follow each other as they are written.
  */
-export function leadingBarsOf(instances: readonly BarInstance[]): readonly number[] {
+export const leadingBars = remember((masterBars: readonly MasterBarModel[]): readonly number[] => {
   const leading: number[] = [];
-  instances.forEach(({ barIndex }, index) => {
-    const before = instances[index - 1]?.barIndex ?? -1;
+  let before = -1;
+  for (const barIndex of playingOrder(masterBars).bars) {
     if (before === barIndex - 1) leading[barIndex] = before;
     else leading[barIndex] ??= before;
-  });
-  return leading;
-}
+    before = barIndex;
+  }
+  return masterBars.map((_, barIndex) => leading[barIndex] ?? barIndex - 1);
+});
 
 /** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
 interface RepeatGroup {

@@ -1,12 +1,10 @@
-import type { Direction, MasterBarModel, SongModel } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { expandedBarInstances } from "./order.ts";
-import { songBarGeometry } from "./time.ts";
+import type { Direction, MasterBarModel } from "../records/master-bar.ts";
+import { playingOrder } from "./playing-order.ts";
 
 /** "|:A 1.B:| 2.C(coda)" is three bars: a repeated passage with two endings, and a sign. ":3|" plays it thrice. */
-function barsOf(text: string): SongModel {
-  const masterBars = text.split(" ").map((bar): MasterBarModel => {
+const barsOf = (text: string): readonly MasterBarModel[] =>
+  text.split(" ").map((bar): MasterBarModel => {
     const [, start, endings, directions, end] =
       /^(\|:)?([\d,]+\.)?[A-Z](?:\(([a-zA-Z,]+)\))?(:\d*\|)?$/.exec(bar) ?? [];
     return {
@@ -16,14 +14,11 @@ function barsOf(text: string): SongModel {
       ...(end && { repeatEnd: { count: Number(end.slice(1, -1) || 2) } }),
     };
   });
-  return { ...song(masterBars.map(() => "w").join("|")), masterBars };
-}
 
 function played(text: string): string {
-  const model = barsOf(text);
   const letters = text.split(" ").map((bar) => /[A-Z](?=\(|:|$)/.exec(bar)?.[0]);
-  return expandedBarInstances(model, songBarGeometry(model))
-    .map(({ barIndex }) => letters[barIndex])
+  return playingOrder(barsOf(text))
+    .bars.map((barIndex) => letters[barIndex])
     .join("");
 }
 
@@ -58,7 +53,7 @@ test.each([
   ["|:A B(segno) 1.C:| 2.D(dalSegno) E", "ABCABDBDE"],
 ])("%s is played %s", (text, order) => expect(played(text)).toBe(order));
 
-test("a song that would not end within reason is refused", () => {
+test("a song that would not end within reason is known by that", () => {
   const text = `${"|:A ".repeat(4)}${"B:100| ".repeat(4)}`.trim();
-  expect(() => played(text)).toThrow("The song never ends");
+  expect(playingOrder(barsOf(text)).isEndless).toBe(true);
 });
