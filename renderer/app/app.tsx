@@ -21,6 +21,7 @@ import {
   rollSideways,
   tellOfCrash,
   tellOfDialogs,
+  turnPages,
 } from "./services.ts";
 import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
 import { StartScreen } from "./start-screen.tsx";
@@ -96,6 +97,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   keepBeatsOutOfTexts,
   keepFocus,
   rollSideways,
+  turnPages,
   tellOfDialogs,
   startMcpBridge,
   tellOfCrash,

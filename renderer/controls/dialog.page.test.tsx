@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ContextMenu } from "./context-menu.tsx";
@@ -7,6 +7,7 @@ import { TextField } from "./fields.tsx";
 import { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 import { Select } from "./select.tsx";
 import { pressWhileComposing, show } from "./testing/controls-testing.tsx";
+import { Held } from "./testing/held.tsx";
 
 const answer = vi.fn();
 const onClose = vi.fn();
@@ -137,6 +138,28 @@ describe("the frame", () => {
     await expect.element(page.getByRole("button", { name: "Close" })).toHaveFocus();
     showNext(editor);
     await expect.element(page.getByRole("button", { name: "Score" })).toHaveFocus();
+  });
+
+  test("a field that a question interrupts is typed on where the caret was", async () => {
+    const title = (question?: ReactNode) => (
+      <Held from="" onSet={answer}>
+        {(value, set) => (
+          <>
+            <TextField value={value} onCommit={set} />
+            {question}
+          </>
+        )}
+      </Held>
+    );
+    const showNext = show(title());
+    await page.getByRole("textbox").click();
+    await userEvent.keyboard("Ode to ");
+    showNext(title(<ConfirmDialog title="Allow?" message="" onConfirm={onClose} onCancel={onClose} />));
+    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    showNext(title());
+    await expect.element(page.getByRole("textbox")).toHaveFocus();
+    await userEvent.keyboard("Joy{Enter}");
+    expect(answer).toHaveBeenLastCalledWith("Ode to Joy");
   });
 
   test("a dialog that a menu opens has the focus", async () => {

@@ -23,6 +23,8 @@ describe("number field", () => {
     ["leaving commits too", "7{Tab}", [7], "7"],
     ["out of bounds reverts", "30{Enter}", [], "5"],
     ["letters revert", "abc{Tab}", [], "5"],
+    ["two numbers revert", "5-2{Enter}", [], "5"],
+    ["a unit may follow", "7 %{Enter}", [7], "7"],
     ["arrows only change the draft", "{Shift>}{ArrowUp}{/Shift}", [], "15"],
     ["Enter commits what the arrows made", "{ArrowDown}{ArrowDown}{Enter}", [3], "3"],
     ["Escape takes the draft back", "{End}{Escape}{Tab}", [], "5"],

@@ -433,17 +433,25 @@ function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: 
   ];
 }
 
+/** The field that had the focus last. */
+let lastEntered: HTMLInputElement | null = null;
+
 /**
  * For an input: whoever enters it, by a click or by keys, replaces what stands there by typing, such as "Untitled Song". A
- * second click sets the caret.
+ * second click sets the caret. It stays where it is when a dialog or another window only borrowed the focus.
  */
 const selectOnEntry = {
-  onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => currentTarget.select(),
+  onFocus: ({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) => {
+    const isBack = currentTarget === lastEntered && relatedTarget === null;
+    lastEntered = currentTarget;
+    if (!isBack) currentTarget.select();
+  },
   onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
     if (event.button !== 0 || document.activeElement === event.currentTarget) return;
     // The browser would set the caret.
     event.preventDefault();
     event.currentTarget.focus();
+    event.currentTarget.select();
   },
 };
 
@@ -462,8 +470,10 @@ const selectAgain = ({ currentTarget }: KeyboardEvent<HTMLInputElement>) =>
     if (document.activeElement === currentTarget) currentTarget.select();
   });
 
-/** The whole number that a text begins with, or null. Japanese and Chinese keyboards may write wide digits. */
+/**
+ * The whole number that a text begins with, or null; "0-2" is none. Japanese and Chinese keyboards may write wide digits.
+ */
 function defaultParse(text: string): number | null {
-  const number = Number.parseInt(text.normalize("NFKC").trim(), 10);
-  return Number.isNaN(number) ? null : number;
+  const [, number] = /^([+-]?\d+)([.,]\d*)?\D*$/.exec(text.normalize("NFKC").trim()) ?? [];
+  return number === undefined ? null : Number(number);
 }

@@ -94,14 +94,7 @@ export function isTextContext(target: EventTarget | null): boolean {
 }
 
 /** Lets the field that is being typed in hand over its text, as leaving it does. It keeps the focus and the caret. */
-export function commitFocusedField(): void {
-  const field = leaveField();
-  const input = field instanceof HTMLInputElement ? field : null;
-  const { selectionStart = null, selectionEnd = null } = input ?? {};
-  field?.focus();
-  // Those of numbers have no caret to ask for.
-  if (selectionStart !== null) input?.setSelectionRange(selectionStart, selectionEnd);
-}
+export const commitFocusedField = (): void => leaveField()?.focus();
 
 /** Takes the keyboard from the field that is being typed in, which hands over its text. Gives that field. */
 export function leaveField(): HTMLElement | null {

@@ -27,6 +27,7 @@ export {
   handBackFocus,
   isTextContext,
   leaveField,
+  listen,
   moveToRegion,
   moveWithinRegion,
   observeTyping,

@@ -94,6 +94,31 @@ test("a clicked control leaves the keys to the score", async () => {
   await expect.element(score()).toHaveFocus();
 });
 
+test("a field that was left never has the keys again by itself", async () => {
+  onTestFinished(handBackFocus());
+  onTestFinished(keepFocus());
+  show(
+    <>
+      <main>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: as the score has it */}
+        <div role="application" aria-label="Score" tabIndex={0} />
+      </main>
+      <p>Empty</p>
+      <div data-region="inspector">
+        <input />
+      </div>
+    </>,
+  );
+  const field = page.getByRole("textbox");
+  await field.click();
+  await userEvent.keyboard("96{Enter}");
+  await expect.element(score()).toHaveFocus();
+  await page.getByText("Empty").click();
+  await expect.element(score()).toHaveFocus();
+  await userEvent.keyboard("35");
+  await expect.element(field).toHaveValue("96");
+});
+
 test("Tab goes round in the form of a list", async () => {
   const onClose = vi.fn();
   show(

@@ -24,7 +24,7 @@ const staysThere = (place: Place): boolean => isDialog(scopeOf(place)) || !wasCl
 
 const isDialog = ({ role }: HTMLElement): boolean => role === "dialog";
 
-/** The last one in each part of the window and in each dialog, the latest at the end. The score is one, too. */
+/** The part of the window where somebody is, which may be the score, and each dialog that stands over it. */
 let places: readonly Place[] = [];
 
 /** Whoever works by keyboard goes back to the score with the next control that goes. */
@@ -78,7 +78,7 @@ export function keepFocus(): End {
         if (document.activeElement !== target) return;
         left = null;
         const place = placeOf(target as HTMLElement);
-        if (place) places = [...places.filter((other) => scopeOf(other) !== scopeOf(place)), place];
+        if (place) places = [...placesUnder(scopeOf(place)), place];
       },
       focusout: ({ target, relatedTarget }) => {
         // The control keeps the focus of this window while another one has the keyboard.
@@ -112,6 +112,10 @@ export function keepFocus(): End {
     forgetPlace();
   };
 }
+
+/** Whoever goes to a part of the window has left all others, and is never taken back there. */
+const placesUnder = (scope: HTMLElement): readonly Place[] =>
+  isDialog(scope) ? places.filter((place) => scopeOf(place) !== scope) : [];
 
 /** Null for what stands in no part of the window and in no dialog, and for these themselves. */
 function placeOf(control: HTMLElement): Place | null {
