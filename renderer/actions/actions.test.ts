@@ -4,7 +4,6 @@ import { collapseTo } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { describe, expect, test, vi } from "vitest";
 import type { MenuItem } from "../controls/index.ts";
-import { uiSettingsStore } from "../state/index.ts";
 import { type ActionContext, isActionAvailable, isActionOn, MENU_COMMANDS } from "./actions.ts";
 import { CONTEXT_MENU_TREE, contextMenuItems } from "./score-menu.tsx";
 
@@ -45,14 +44,6 @@ describe("available", () => {
     ["track.hideFromMulti", false, contextOf("q\nbass: q", { scoreViewMode: "single" })],
     ["file.print", true, contextOf("q", { isPlaying })],
   ])("%s: %s (%#)", (id, expected, context) => expect(isActionAvailable(id, context)).toBe(expected));
-
-  test("asking for a note value leaves that of the next note alone", () => {
-    uiSettingsStore.setInputDuration("quarter");
-    expect(isActionAvailable("note.durEighth", contextOf("q"))).toBe(true);
-    expect(uiSettingsStore.getState().inputDuration).toBe("quarter");
-    MENU_COMMANDS["note.durEighth"]?.();
-    expect(uiSettingsStore.getState().inputDuration).toBe("eighth");
-  });
 });
 
 describe("on", () => {

@@ -35,10 +35,9 @@ import {
   applyInputDots,
   applyInputDuration,
   applyInputStep,
-  applyInputTrial,
   areTied,
+  atInputDuration,
   bendEditorTarget,
-  changeDuration,
   copy,
   cut,
   cycleDynamics,
@@ -58,20 +57,16 @@ import {
   insertBar,
   insertBeat,
   insertBeatAfter,
-  insertedDuration,
   leadingNotes,
   moveTrack,
   paste,
   scoreStore,
   selectedBar,
   selectionNoteTargets,
-  setDuration,
   showAllTracksOnMultiTrack,
   shownTracks,
   toggleAccent,
   toggleDead,
-  toggleDot,
-  toggleDoubleDot,
   toggleGhost,
   toggleGrace,
   toggleHammerPull,
@@ -129,10 +124,7 @@ type ActionEntry = ActionState & (Edit | Deed);
 
 /** An action that makes an edit. */
 interface Edit {
-  /** The edit, anew each time: some read, or set, the length of the next note. */
   readonly command: () => EditCommand;
-  /** The edit to try out when asked whether there is anything to do, where `command` does more than edit. */
-  readonly trial?: () => EditCommand;
   readonly run?: never;
 }
 
@@ -140,7 +132,6 @@ interface Edit {
 interface Deed {
   readonly run: () => unknown;
   readonly command?: never;
-  readonly trial?: never;
 }
 
 interface ActionState {
@@ -156,8 +147,8 @@ interface ActionState {
 const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.deleteNote": { command: deleteNote },
   "note.deleteBeat": { command: deleteBeat },
-  "note.insertRest": { command: () => insertBeat(insertedDuration()) },
-  "note.insertBeat": { command: () => insertBeatAfter(insertedDuration()) },
+  "note.insertRest": { command: () => atInputDuration(insertBeat) },
+  "note.insertBeat": { command: () => atInputDuration(insertBeatAfter) },
   "note.durLonger": step("longer"),
   "note.durShorter": step("shorter"),
   "note.durWhole": noteValue("whole"),
@@ -167,8 +158,8 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.dur16": noteValue("sixteenth"),
   "note.dur32": noteValue("thirtySecond"),
   "note.dur64": noteValue("sixtyFourth"),
-  "note.dot": dots(1, toggleDot),
-  "note.doubleDot": dots(2, toggleDoubleDot),
+  "note.dot": dots(1),
+  "note.doubleDot": dots(2),
   "note.tuplet": {
     run: () => openDialog("tuplet"),
     isOn: ofBeat((beat) => beat.tuplet !== undefined),
@@ -350,12 +341,11 @@ export function runAction(id: MenuActionId): unknown {
 
 /** Whether the action would do something now. Edits are tried out for it; that changes nothing anywhere. */
 export function isActionAvailable(id: MenuActionId, context: ActionContext): boolean {
-  const { command, trial = command, isAvailable } = actionCatalog[id];
+  const { command, isAvailable } = actionCatalog[id];
   if (!isActionAllowed(id, context) || isAvailable?.(context) === false) return false;
-  if (!trial) return true;
-  const { model, selection } = context;
-  const tried = new Set([besideCursor(selection), selection]);
-  return [...tried].some((each) => trial()({ model, selection: each }) !== null);
+  if (!command) return true;
+  const tried = new Set([besideCursor(context.selection), context.selection]);
+  return [...tried].some((selection) => command()({ ...context, selection }) !== null);
 }
 
 /** What has something to do in so many bars needn't be tried out on a whole track. */
@@ -385,22 +375,17 @@ export const shownSystemBreakScope = (): SystemBreakScope =>
 function noteValue(value: NoteValue): ActionEntry {
   return {
     command: () => applyInputDuration(value),
-    trial: () => applyInputTrial(setDuration(value)),
     isOn: ofBeat((beat) => beat.duration === value),
   };
 }
 
 function step(direction: "longer" | "shorter"): ActionEntry {
-  return {
-    command: () => applyInputStep(direction),
-    trial: () => applyInputTrial(changeDuration(direction)),
-  };
+  return { command: () => applyInputStep(direction) };
 }
 
-function dots(count: 1 | 2, toggle: () => EditCommand): ActionEntry {
+function dots(count: 1 | 2): ActionEntry {
   return {
     command: () => applyInputDots(count),
-    trial: () => applyInputTrial(toggle()),
     isOn: (context) => hasInputDots(context, count),
   };
 }

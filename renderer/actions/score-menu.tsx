@@ -21,11 +21,19 @@ export function ScoreMenu() {
 
 function OpenScoreMenu({ x, y }: { x: number; y: number }) {
   const { t } = useT();
-  const { model, selection } = useStore(scoreStore);
+  const { model, selection, inputLength } = useStore(scoreStore);
   const { isPlaying, isLoopEnabled } = useStore(playbackStore);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const systemBreakScope = shownSystemBreakScope();
-  const context = { model, selection, isPlaying, isLoopEnabled, scoreViewMode, systemBreakScope };
+  const context = {
+    model,
+    selection,
+    inputLength,
+    isPlaying,
+    isLoopEnabled,
+    scoreViewMode,
+    systemBreakScope,
+  };
   return (
     <ContextMenu
       x={x}

@@ -2,7 +2,7 @@ import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { captureStore } from "../audio-input/index.ts";
-import { followNoteLength, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
+import { insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
@@ -87,15 +87,14 @@ test("the cursor stays at the beat of a user who has just pressed a key, unless 
 test("a client's undo leaves the cursor and the length of the next note to such a user", async () => {
   vi.stubGlobal("navigator", { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
-  onTestFinished(followNoteLength());
   open("h h | rw");
   const { call } = client();
   await call("setFret", { ...beat(1), string: 1, fret: 5 });
   scoreStore.setSelection(collapseTo(at(1)));
-  uiSettingsStore.setInputDuration("eighth");
+  scoreStore.setState({ inputLength: { duration: "eighth", dots: 0 } });
   await call("undo");
   expect(barOfCursor()).toBe(1);
-  expect(uiSettingsStore.getState().inputDuration).toBe("eighth");
+  expect(scoreStore.getState().inputLength.duration).toBe("eighth");
 });
 
 test("texts may be as long as those of any song", async () => {

@@ -3,7 +3,6 @@ import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
 import { keepFocus } from "../controls/index.ts";
-import { followNoteLength } from "../editing/index.ts";
 import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
@@ -81,7 +80,6 @@ const OpenDocument = lazy(async () => ({ default: (await import("./open-document
 const SERVICES: readonly (() => End | readonly End[])[] = [
   followPlayback,
   followLoop,
-  followNoteLength,
   keepCursorInSight,
   publishWindowTitle,
   keepSettings,

@@ -26,7 +26,7 @@ import {
 import { playbackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
-import { currentInputDuration } from "./input-length.ts";
+import { inputLengthOf } from "./input-length.ts";
 import { atSameTime } from "./moments.ts";
 import { scoreStore } from "./score-store.ts";
 import { graceAt } from "./steps.ts";
@@ -228,7 +228,7 @@ export const advanceCursorAppend = (): EditCommand => (state) => {
   const { focus } = state.selection;
   if (focus.voiceIndex > 0 && !voiceAt(state.model, focus)?.beats.length) return null;
   return state.model.masterBars[focus.barIndex]?.isFreeTime
-    ? advanceAtSongEnd(currentInputDuration())(state)
+    ? advanceAtSongEnd(inputLengthOf(state).duration)(state)
     : appendBar(state);
 };
 

@@ -19,7 +19,7 @@ import type { EditLabel } from "./steps.ts";
 /** A state to return to, and the step that led away from it. */
 export interface HistoryEntry extends SongState, Step {}
 
-type SongState = Pick<EditState, "model" | "selection">;
+type SongState = Required<Pick<EditState, "model" | "selection" | "inputLength">>;
 
 /** An edit, or several in one. */
 export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
@@ -56,7 +56,7 @@ const MERGE_WINDOW_MS = 500;
 
 /** The undo stack after a step to another song. */
 export function recordStep(
-  { model, selection, undoStack }: SongWithHistory,
+  { model, selection, inputLength, undoStack }: SongWithHistory,
   next: SongModel,
   step: Step,
   group: EditGroup | null,
@@ -69,8 +69,8 @@ export function recordStep(
   if (group) group.hasStep = !isBack;
   if (!top || !isMerged) {
     const entry = group
-      ? { ...group.start, ...withField(step, "coalesceKey", null) }
-      : { model, selection, ...step };
+      ? { ...withField(step, "coalesceKey", null), ...group.start }
+      : { ...step, model, selection, inputLength };
     return [...undoStack, entry].slice(-MAX_UNDO_STEPS);
   }
   const before = undoStack.slice(0, -1);
@@ -89,7 +89,7 @@ export function recordStep(
  * along, so the next edit never merges into it. Null when there is no step.
  */
 export function travel(
-  { model, selection }: SongState,
+  { model, selection, inputLength }: SongState,
   from: readonly HistoryEntry[],
   to: readonly HistoryEntry[],
   mixesOfGone: (changes: readonly SongChange[]) => TrackMixes,
@@ -98,9 +98,9 @@ export function travel(
   if (!step) return null;
   const changes = wayBack(step);
   const mixes = mixesOfGone(changes);
-  const way = { ...withField(step, "coalesceKey", null), model, selection, changes, mixes };
+  const way = { ...withField(step, "coalesceKey", null), model, selection, inputLength, changes, mixes };
   return {
-    state: { model: step.model, selection: step.selection, changes },
+    state: { model: step.model, selection: step.selection, inputLength: step.inputLength, changes },
     mixes: step.mixes,
     from: from.slice(0, -1),
     to: [...to, way],
@@ -114,7 +114,7 @@ const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
 export function stateTakenBackTo(
   last: HistoryEntry | undefined,
   { deed, selection }: CommandResult,
-): (SongState & Pick<Step, "changes" | "end">) | null {
+): Pick<HistoryEntry, "model" | "selection" | "changes" | "end"> | null {
   if (!deed || !last?.opposite) return null;
   const { leaves, ...done } = deed;
   if (!isSameValue(done, last.opposite)) return null;

@@ -1,45 +1,118 @@
-import { collapseTo, type EditCommand } from "@quavrelle/model";
+import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
-import { expect, onTestFinished, test } from "vitest";
-import { uiSettingsStore } from "../state/index.ts";
-import { setDuration, setDynamics } from "./beats.ts";
+import { expect, test } from "vitest";
+import { setDynamics } from "./beats.ts";
+import { advanceCursor } from "./cursor.ts";
 import {
   applyInputDots,
   applyInputDuration,
   applyInputStep,
   enterFret,
-  followNoteLength,
+  enterTuplet,
   hasInputDots,
+  inInputLength,
 } from "./input-length.ts";
+import { addPercussionNote } from "./notes.ts";
 import { scoreStore } from "./score-store.ts";
+import { retitle } from "./testing/edited.ts";
 import { open, startAfresh } from "./testing/open-song.ts";
 
 startAfresh();
 
+const lengthNow = () => scoreStore.getState().inputLength;
+
+/** What the right arrow does. */
+const goOn = () => {
+  const { model, selection } = scoreStore.getState();
+  const next = advanceCursor(model, selection);
+  if (next.kind === "select") scoreStore.setSelection(next.selection);
+  else scoreStore.apply(next.command);
+};
+
 test("the next note takes over the length of the one under the cursor, and keeps it on rests of the same song", () => {
-  onTestFinished(followNoteLength());
   open("e. s rq q q");
-  const nextAt = (beatIndex: number) => {
-    scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, beatIndex }));
-    const { inputDuration, inputDots } = uiSettingsStore.getState();
-    return [inputDuration, inputDots];
-  };
-  expect(nextAt(0)).toEqual(["eighth", 1]);
-  expect(nextAt(1)).toEqual(["sixteenth", 0]);
-  expect(nextAt(2)).toEqual(["sixteenth", 0]);
+  expect(lengthNow()).toEqual({ duration: "eighth", dots: 1 });
+  goOn();
+  expect(lengthNow()).toEqual({ duration: "sixteenth", dots: 0 });
+  goOn();
+  expect(lengthNow()).toEqual({ duration: "sixteenth", dots: 0 });
   open("rw");
-  expect(nextAt(0)).toEqual(["quarter", 0]);
+  expect(lengthNow()).toEqual({ duration: "quarter", dots: 0 });
 });
 
 test("a note that was entered in less time leaves the length of the next one as it was chosen", () => {
-  onTestFinished(followNoteLength());
   open("e re q. q rh", { beatIndex: 1 });
-  uiSettingsStore.setState({ inputDuration: "half", inputDots: 1 });
-  for (const fret of [1, 12]) scoreStore.apply(enterFret(fret));
+  for (const command of [applyInputDuration("half"), enterFret(1), enterFret(12)]) scoreStore.apply(command);
   expect(scoreStore.getState().model).toEqual(song("e e@1:12 q. q rh"));
-  expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "half", inputDots: 1 });
-  scoreStore.apply(setDuration("sixteenth"));
-  expect(uiSettingsStore.getState()).toMatchObject({ inputDuration: "sixteenth", inputDots: 0 });
+  expect(lengthNow()).toEqual({ duration: "half", dots: 0 });
+  scoreStore.apply(applyInputDuration("eighth"));
+  expect(lengthNow()).toEqual({ duration: "eighth", dots: 0 });
+});
+
+const fret = (number: number) => () => scoreStore.apply(enterFret(number));
+const value = (duration: NoteValue) => () => scoreStore.apply(applyInputDuration(duration));
+const longer = () => scoreStore.apply(applyInputStep("longer"));
+const dot = () => scoreStore.apply(applyInputDots(1));
+const kick = () => scoreStore.apply(inInputLength((place) => addPercussionNote(place, 1)));
+const triplet = () => scoreStore.apply(enterTuplet(3));
+const undo = () => scoreStore.undo();
+const redo = () => scoreStore.redo();
+
+test.each<[string, string, readonly (() => unknown)[], string]>([
+  [
+    "undo gives back the length from before the edit",
+    "rw",
+    [fret(3), goOn, longer, undo, fret(5)],
+    "q@1:3 q@1:5 rh",
+  ],
+  [
+    "whatever was chosen since",
+    "rq h.",
+    [fret(3), undo, value("half"), value("quarter"), fret(3), value("half"), undo, undo, fret(5)],
+    "q@1:5 h.",
+  ],
+  [
+    "redo that from right before the undo",
+    "rw",
+    [fret(3), goOn, longer, undo, redo, fret(5)],
+    "q@1:3 h@1:5 rq",
+  ],
+  [
+    "a value that is chosen at a rest is a plain one",
+    "q@1:5 q@1:5 q@1:5 rq | rw",
+    [goOn, goOn, dot, goOn, value("eighth"), fret(7), goOn, value("quarter"), fret(8)],
+    "q@1:5 q@1:5 q.@1:5 e@1:7 | q@1:8 rq rh",
+  ],
+  ["a dot comes after it", "rw", [value("eighth"), dot, fret(7)], "e.@1:7 rs rq rh"],
+  ["at a note the dots stay", "q.@1:5 re rh", [value("eighth")], "e.@1:5 rs rq rh"],
+  [
+    "notes fill a triplet that took the time of a rest",
+    "h. rq | rw",
+    [goOn, triplet, fret(7), goOn, fret(8), goOn, fret(9)],
+    "h. 3(e@1:7 e@1:8 e@1:9) | rw",
+  ],
+])("%s", (_, before, keys, after) => {
+  open(before);
+  for (const press of keys) press();
+  expect(scoreStore.getState().model).toEqual(song(after));
+});
+
+test("where another voice leaves a note less room, the next one has the length that was chosen", () => {
+  open("drums: h. s s s s | rw", { voiceIndex: 1, offset: 3600 });
+  for (const press of [value("eighth"), kick, goOn, kick]) press();
+  expect(scoreStore.getState().model).toEqual(
+    song("drums: h. s s s s / rh rq re rs s@1 | rw / e@1 re rq rh"),
+  );
+});
+
+test("a length by itself is no step: redo stays, and a saved song stays saved", () => {
+  open("q@1:5 q@1:5 q@1:5 q@1:5 / rw", { voiceIndex: 1, offset: 960 });
+  scoreStore.apply(retitle("Etude"));
+  scoreStore.undo();
+  scoreStore.markSaved("/etude.quavrelle");
+  const before = scoreStore.getState();
+  expect(scoreStore.apply(applyInputDuration("eighth"))).toBe(false);
+  expect(scoreStore.getState()).toEqual({ ...before, inputLength: { duration: "eighth", dots: 0 } });
 });
 
 test("a level that is chosen within a rest is that of the note entered there", () => {

@@ -11,14 +11,16 @@ import {
   isCollapsed,
   isSameValue,
   type NoteValue,
+  sameAddress,
   TICK_TOLERANCE,
   updateBeat,
   type WrittenLength,
+  withField,
 } from "@quavrelle/model";
-import { uiSettingsStore } from "../state/index.ts";
 import {
   changeDuration,
   setDuration,
+  setNoteBeatRhythm,
   setRest,
   stepDuration,
   toggleDot,
@@ -31,58 +33,86 @@ import { atMoment, withChangesOf } from "./moments.ts";
 import { setFret, withMaterializedVoice } from "./notes.ts";
 import { fitPickups } from "./pickups.ts";
 import { freeTicks } from "./rests.ts";
-import { scoreStore } from "./score-store.ts";
 import { clearTuplets, fitsTuplet, startTuplet, withoutEmptyTuplet } from "./tuplets.ts";
 
 /*
- * How long the next entered note is: as the user chose, or as the note under the cursor.
+ * How long the next entered note is: as the user chose, or as the note under the cursor. The score store holds it beside the
+ * selection, and commands find it in the state that they are given.
  */
+
+const QUARTER: WrittenLength = { duration: "quarter", dots: 0 };
 
 /** The length that the next entered note gets. */
-export const currentInputDuration = (): NoteValue => uiSettingsStore.getState().inputDuration;
-
-export const currentInputDots = (): 0 | 1 | 2 => uiSettingsStore.getState().inputDots;
-
-const inputLength = (): WrittenLength => ({ duration: currentInputDuration(), dots: currentInputDots() });
-
-/*
- * Keys for another length. A rest under the cursor stands for the next entered note: they change that, at once, and the rest
- * goes along.
- */
-
-/** Gives the selected beats the value, which is also that of the next entered note. */
-export function applyInputDuration(value: NoteValue): EditCommand {
-  uiSettingsStore.setInputDuration(value);
-  return atNextNoteOr(setDuration(value));
-}
-
-/** Makes the selected beats one note value longer or shorter. */
-export function applyInputStep(direction: "longer" | "shorter"): EditCommand {
-  if (isAtNextNote(scoreStore.getState()))
-    uiSettingsStore.setInputDuration(stepDuration(currentInputDuration(), direction));
-  return atNextNoteOr(changeDuration(direction));
-}
-
-/** Gives the dots to the selected beats, or takes them when all have them. */
-export function applyInputDots(dots: 1 | 2): EditCommand {
-  if (isAtNextNote(scoreStore.getState()))
-    uiSettingsStore.setInputDots(currentInputDots() === dots ? 0 : dots);
-  return atNextNoteOr(dots === 1 ? toggleDot() : toggleDoubleDot());
-}
+export const inputLengthOf = ({ inputLength = QUARTER }: Pick<EditState, "inputLength">): WrittenLength =>
+  inputLength;
 
 /**
- * For asking whether such a key has anything to do, which must not change the input: it has where the plain edit has, and
- * always for a next note.
+ * The length after a step that chooses none: that of the note to which the cursor came, or which got another. Else it stays,
+ * as on rests.
  */
-export const applyInputTrial =
-  (edit: EditCommand): EditCommand =>
-  (state) =>
-    isAtNextNote(state) ? { ...state, label: "command.setDuration" } : edit(state);
+export function followedLength(before: EditState, after: EditState): WrittenLength {
+  const now = noteLengthAt(after);
+  const isSameBeat = sameAddress(after.selection.focus, before.selection.focus);
+  return now && !(isSameBeat && isSameValue(now, noteLengthAt(before))) ? now : inputLengthOf(before);
+}
 
-const atNextNoteOr =
-  (command: EditCommand): EditCommand =>
+/** Null at a rest, and where there is no beat. */
+export function noteLengthAt({ model, selection }: EditState): WrittenLength | null {
+  const beat = getBeat(model, selection.focus);
+  return beat && !beat.isRest ? { duration: beat.duration, dots: beat.dots ?? 0 } : null;
+}
+
+/*
+ * Keys for another length. A rest under the cursor stands for the next entered note: they change the length of that, and the
+ * rest goes along.
+ */
+
+/** Gives the selected beats the value, which is also that of the next entered note. At a rest that gets no dots. */
+export const applyInputDuration =
+  (duration: NoteValue): EditCommand =>
   (state) =>
-    isAtNextNote(state) ? fitNextNote(state) : keepTime(command)(state);
+    choose({ duration, dots: 0 }, isAtNextNote(state) ? fitNextNote : keepTime(setDuration(duration)))(state);
+
+/** Makes the selected beats one note value longer or shorter; at a rest the next entered note, which gets no dots. */
+export const applyInputStep =
+  (direction: "longer" | "shorter"): EditCommand =>
+  (state) =>
+    isAtNextNote(state)
+      ? applyInputDuration(stepDuration(inputLengthOf(state).duration, direction))(state)
+      : keepTime(changeDuration(direction))(state);
+
+/** Gives the dots to the selected beats, or takes them when all have them; at a rest to the next entered note. */
+export const applyInputDots =
+  (count: 1 | 2): EditCommand =>
+  (state) =>
+    isAtNextNote(state)
+      ? choose(withToggledDots(state, count), fitNextNote)(state)
+      : keepTime(count === 1 ? toggleDot() : toggleDoubleDot())(state);
+
+/** The same for whoever plays notes in: for the note under the cursor and the next one. Rests stay as they are. */
+export const playInputDuration = (duration: NoteValue): EditCommand =>
+  choose({ duration, dots: 0 }, keepTime(setNoteBeatRhythm({ duration })));
+
+export const playInputDot = (): EditCommand => (state) => {
+  const length = withToggledDots(state, 1);
+  return choose(length, keepTime(setNoteBeatRhythm({ dots: length.dots })))(state);
+};
+
+function withToggledDots(state: EditState, count: 1 | 2): WrittenLength {
+  const { duration, dots } = inputLengthOf(state);
+  return { duration, dots: dots === count ? 0 : count };
+}
+
+/** The edit, and that length for the next entered note, unless the cursor is at a note then: it gets the length of that. */
+const choose =
+  (length: WrittenLength, edit: EditCommand): EditCommand =>
+  (state) => {
+    const { model, selection } = state;
+    const result = edit({ ...state, inputLength: length });
+    const inputLength = noteLengthAt(result ?? state) ?? length;
+    if (!result && isSameValue(inputLength, inputLengthOf(state))) return null;
+    return { model, selection, label: "command.setDuration", ...result, inputLength };
+  };
 
 /** Makes the rest under the cursor as long as the next entered note, unless it began earlier or its bar has no room. */
 const fitNextNote: EditCommand = (state) => {
@@ -95,16 +125,16 @@ const fitNextNote: EditCommand = (state) => {
 
 /** A tuplet that can't hold the length gives way if there are no notes in it. */
 const resizeRest: EditCommand = (state) => {
-  const { duration, dots } = inputLength();
-  const resize = keepTime(setRest(duration, dots));
-  if (fitsTuplet(state, { duration, dots })) return resize(state);
+  const length = inputLengthOf(state);
+  const resize = keepTime(setRest(length.duration, length.dots));
+  if (fitsTuplet(state, length)) return resize(state);
   const plain = withoutEmptyTuplet(state);
   return plain && withChangesOf(plain, resize(plain));
 };
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */
 export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
-  if (isAtNextNote(state)) return currentInputDots() === dots;
+  if (isAtNextNote(state)) return inputLengthOf(state).dots === dots;
   const beats = beatsInRange(state.model, state.selection);
   return beats.length > 0 && beats.every((address) => getBeat(state.model, address)!.dots === dots);
 };
@@ -120,14 +150,26 @@ function isAtNextNote({ model, selection }: EditState): boolean {
  * shorter where there isn't as much free time.
  */
 export const enterFret = (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
-  atMoment((state) => {
-    const { duration, dots } = lengthWithin(state, { ...inputLength(), ...length });
-    return atCursor(keepTime(setFret(fret, duration, dots)))(state);
-  });
+  keepInputLength(
+    atMoment((state) => {
+      const { duration, dots } = lengthWithin(state, { ...inputLengthOf(state), ...length });
+      return atCursor(keepTime(setFret(fret, duration, dots)))(state);
+    }),
+  );
 
-/** How long a rest is that is inserted at the cursor: undefined is as long as the note there. */
-export const insertedDuration = (): NoteValue | undefined =>
-  isAtNextNote(scoreStore.getState()) ? currentInputDuration() : undefined;
+/** The command, which enters a note: where that had to be shorter, the length that was chosen is still that of the next. */
+const keepInputLength =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const result = command(state);
+    return result && withField(result, "inputLength", state.inputLength ?? null);
+  };
+
+/** The command for a new beat at the cursor: at a rest as long as the next entered note; undefined is as long as the note there. */
+export const atInputDuration =
+  (insert: (duration?: NoteValue) => EditCommand): EditCommand =>
+  (state) =>
+    insert(isAtNextNote(state) ? inputLengthOf(state).duration : undefined)(state);
 
 /** Makes a rest of the beat under the cursor. A voice without beats begins with one. */
 export const enterRest = (): EditCommand => (state) =>
@@ -135,8 +177,8 @@ export const enterRest = (): EditCommand => (state) =>
 
 /** Puts a rest at the cursor, as long as the next entered note. A note there becomes one of its own length. */
 export const enterRestInLength = (): EditCommand => (state) => {
+  const { duration, dots } = inputLengthOf(state);
   const enter = keepTime(({ model, selection }) => {
-    const { duration, dots } = inputLength();
     const begun = withMaterializedVoice(model, selection.focus, duration, dots);
     const entered = { model: begun, selection, label: "command.toggleRest" } as const;
     return setRest(duration, dots)(entered) ?? entered;
@@ -145,36 +187,46 @@ export const enterRestInLength = (): EditCommand => (state) => {
   return result?.model === state.model ? null : result;
 };
 
-/** Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain beats. */
+/**
+ * Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain
+ * beats. The next note is as long as the parts of a tuplet that has none yet.
+ */
 export const enterTuplet = (numerator: number | null): EditCommand =>
   numerator === null
     ? clearTuplets()
     : atMoment((state) => {
-        const value = currentInputDuration();
+        const value = inputLengthOf(state).duration;
         const model = withMaterializedVoice(state.model, state.selection.focus, value);
-        return startTuplet(numerator, value)({ ...state, model });
+        const result = startTuplet(numerator, value)({ ...state, model });
+        const part = result && isAtNextNote(result) && getBeat(result.model, result.selection.focus);
+        return part ? { ...result, inputLength: { duration: part.duration, dots: part.dots ?? 0 } } : result;
       });
 
 /** The same for a command that adds a note at a place: a rest, or a voice without beats, takes it as `enterFret` does. */
 export const inInputLength = (add: (place: CursorPosition) => EditCommand): EditCommand =>
-  atMoment(
-    atCursor(
-      keepTime((state) => {
-        const { focus } = state.selection;
-        const { duration, dots } = lengthWithin(state, inputLength());
-        const model = updateBeat(withMaterializedVoice(state.model, focus, duration, dots), focus, (beat) =>
-          beat.isRest ? withLength(beat, duration, dots) : beat,
-        );
-        return add(focus)({ ...state, model });
-      }),
+  keepInputLength(
+    atMoment(
+      atCursor(
+        keepTime((state) => {
+          const { focus } = state.selection;
+          const { duration, dots } = lengthWithin(state, inputLengthOf(state));
+          const model = updateBeat(
+            withMaterializedVoice(state.model, focus, duration, dots),
+            focus,
+            (beat) => (beat.isRest ? withLength(beat, duration, dots) : beat),
+          );
+          return add(focus)({ ...state, model });
+        }),
+      ),
     ),
   );
 
 /** The command for the beat under the cursor alone. What is selected stays so. */
 const atCursor =
   (command: EditCommand): EditCommand =>
-  ({ model, selection }) => {
-    const result = command({ model, selection: collapseTo(selection.focus) });
+  (state) => {
+    const { selection } = state;
+    const result = command({ ...state, selection: collapseTo(selection.focus) });
     return result && { ...result, selection };
   };
 
@@ -198,24 +250,4 @@ const hasRoom = (state: EditState, { duration, dots }: WrittenLength): boolean =
 function plainRoom({ model, selection: { focus } }: EditState): number {
   const { numerator, denominator } = getBeat(model, focus)?.tuplet ?? { numerator: 1, denominator: 1 };
   return (freeTicks(model, focus) * numerator) / denominator;
-}
-
-/**
- * Keeps the length of the next entered note that of the note under the cursor: whenever that comes to one, or its note gets
- * longer or shorter. On a rest, and on a note that was just entered, the length stays as it was chosen. Another song begins
- * with quarter notes. Gives the function that ends this.
- */
-export const followNoteLength = (): (() => void) =>
-  scoreStore.subscribe((state, before) => {
-    if (state.documentInstance !== before.documentInstance)
-      uiSettingsStore.setState({ inputDuration: "quarter", inputDots: 0 });
-    const now = noteLengthAt(state);
-    const last = state.selection === before.selection ? (noteLengthAt(before) ?? now) : null;
-    if (now && !isSameValue(now, last))
-      uiSettingsStore.setState({ inputDuration: now.duration, inputDots: now.dots });
-  });
-
-function noteLengthAt({ model, selection }: EditState): WrittenLength | null {
-  const beat = getBeat(model, selection.focus);
-  return beat && !beat.isRest ? { duration: beat.duration, dots: beat.dots ?? 0 } : null;
 }

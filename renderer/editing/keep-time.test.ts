@@ -1,14 +1,11 @@
 import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
-import { beforeEach, expect, test } from "vitest";
-import { uiSettingsStore } from "../state/index.ts";
+import { expect, test } from "vitest";
 import { changeDuration, insertBeat, insertBeatAfter, setDuration, toggleDot } from "./beats.ts";
 import { enterFret, enterRest, enterRestInLength, enterTuplet, inInputLength } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
 import { addPercussionNote, addPitchedNote } from "./notes.ts";
 import { cursor, edited, range } from "./testing/edited.ts";
-
-beforeEach(() => uiSettingsStore.setInputDuration("quarter"));
 
 const fret = (number: number, duration: NoteValue) => enterFret(number, { duration });
 

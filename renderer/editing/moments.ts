@@ -64,7 +64,7 @@ export const atMoment =
   (command: EditCommand, isInserted = false): EditCommand =>
   (state) => {
     const divided = withDividedRest(state, isInserted);
-    const result = command(divided ?? state);
+    const result = command({ ...state, ...divided });
     if (!divided || !result) return result;
     const { focus } = result.selection;
     const isBehind = !getBeat(state.model, state.selection.focus) && focus.beatIndex > 0;

@@ -14,6 +14,7 @@ import {
   type SongModel,
   selectionAfter,
   trackAfter,
+  type WrittenLength,
 } from "@quavrelle/model";
 import {
   createPageStore,
@@ -26,10 +27,13 @@ import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
 import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
 import type { ReflowOptions } from "./finish/reflow.ts";
 import { type EditGroup, type HistoryEntry, recordStep, type TrackMixes, travel } from "./history.ts";
+import { followedLength, inputLengthOf, noteLengthAt } from "./input-length.ts";
 
 export interface ScoreFields {
   readonly model: SongModel;
   readonly selection: Selection;
+  /** How long the next entered note is. */
+  readonly inputLength: WrittenLength;
   /**
    * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
    * with `placeAfter` each time that `model` changes.
@@ -63,8 +67,8 @@ interface ScoreActions {
   markSaved(filePath: string, hasChangedSince?: boolean): void;
   markDirty(): void;
   /**
-   * Runs one edit and tells whether the song changed. False during playback and when the command
-   * does not apply: then nothing changed at all.
+   * Runs one edit and tells whether the song changed. False during playback and when the command does not apply: then
+   * nothing changed at all. One that only selects something or chooses a length for the next note makes no step.
    *
    * Edits with the same `coalesceKey` make one undo step while `now` grows by no more than half a second.
    * While dragging, pass the time when the drag began, and the whole drag is one step.
@@ -159,9 +163,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         const [from, to] = isUndo ? [undoStack, redoStack] : [redoStack, undoStack];
         const step = travel(state, from, to, (changes) => mixesOfGone(playback, state.model, changes));
         if (!step || playback.getState().isPlaying) return;
-        const selection = selectionBehind(state, step.state, options);
         const stacks = { undoStack: isUndo ? step.from : step.to, redoStack: isUndo ? step.to : step.from };
-        changeSong({ ...step.state, ...stacks, selection }, step.mixes);
+        changeSong({ ...step.state, ...stacks, ...cursorBehind(state, step.state, options) }, step.mixes);
       };
 
       const tryOut = (command: EditCommand, options: EditOptions = {}) =>
@@ -185,13 +188,18 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           const state = getState();
           const edit = tryOut(command, options);
           if (!edit) return false;
-          const { model, selection: _, ...told } = edit;
-          const mixes = mixesOfGone(playback, state.model, edit.changes);
-          const step = { ...told, at: now, mixes, isByClient: options.isByClient === true };
+          const { model, changes } = edit;
+          const cursor = cursorBehind(state, edit, options);
+          if (model === state.model) {
+            setState(cursor);
+            return false;
+          }
+          const mixes = mixesOfGone(playback, state.model, changes);
+          const step = { ...edit, at: now, mixes, isByClient: options.isByClient === true };
           changeSong({
             model,
-            selection: withinSong(model, selectionBehind(state, edit, options)),
-            changes: edit.changes,
+            ...cursor,
+            changes,
             undoStack: recordStep(state, model, step, group),
             redoStack: [],
           });
@@ -199,8 +207,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         },
         group: (run) => {
           if (group) return run();
-          const { model, selection } = getState();
-          group = { start: { model, selection }, hasStep: false };
+          const { model, selection, inputLength } = getState();
+          group = { start: { model, selection, inputLength }, hasStep: false };
           try {
             run();
           } finally {
@@ -209,7 +217,8 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         },
         undo: (options) => goTo("undo", options),
         redo: (options) => goTo("redo", options),
-        setSelection: (selection) => setState(({ model }) => ({ selection: withinSong(model, selection) })),
+        setSelection: (selection) =>
+          setState((state) => cursorBehind(state, { model: state.model, selection, changes: [] })),
       };
     },
   );
@@ -219,9 +228,11 @@ function documentFields(
   song: SongModel,
   { filePath = null, dirty = false, importWarnings = [], gpSeed = null, documentKey }: ReplaceOptions = {},
 ): Omit<ScoreFields, "documentInstance"> {
+  const selection = initialSelection(song);
   return {
     model: song,
-    selection: initialSelection(song),
+    selection,
+    inputLength: noteLengthAt({ model: song, selection }) ?? inputLengthOf({}),
     changes: [],
     undoStack: [],
     redoStack: [],
@@ -239,14 +250,18 @@ function reflowOptionsFromSettings(): ReflowOptions {
   return { pushOverflow: isAutoReflowEnabled, fillShortage: isRestFillEnabled };
 }
 
-/** What is selected after a step: what that asks for, or what was selected before it. */
-function selectionBehind(
+/** Where the cursor stands after a step, with the length of a note there: as that asks for, or as before it. */
+function cursorBehind(
   before: ScoreFields,
-  { selection, changes }: Pick<ScoreFields, "selection" | "changes">,
-  { keepsSelection = false }: StepOptions,
-): Selection {
-  const kept = keepsSelection ? selectionAfter(changes, before.selection) : selection;
-  return kept.focus.beatIndex < 0 ? selection : kept;
+  step: Pick<FinishedEdit, "model" | "selection" | "inputLength" | "changes">,
+  { keepsSelection = false }: StepOptions = {},
+): Pick<ScoreFields, "selection" | "inputLength"> {
+  const { model, changes } = step;
+  const kept = keepsSelection && selectionAfter(changes, before.selection);
+  if (kept && kept.focus.beatIndex >= 0)
+    return { selection: withinSong(model, kept), inputLength: before.inputLength };
+  const selection = withinSong(model, step.selection);
+  return { selection, inputLength: step.inputLength ?? followedLength(before, { model, selection }) };
 }
 
 /** The selection clamped into the song; the very same one when it fits. */

@@ -28,7 +28,7 @@ import {
   Tooltip,
 } from "../controls/index.ts";
 import { applyInputDuration, scoreStore, trailingScore } from "../editing/index.ts";
-import { playbackStore, uiSettingsStore, useT } from "../state/index.ts";
+import { playbackStore, useT } from "../state/index.ts";
 import * as tools from "./tools.tsx";
 import { type KindTool, type PaletteState, readPaletteState, type ToggleTool } from "./tools.tsx";
 import { describeDelta } from "./warnings.tsx";
@@ -36,22 +36,19 @@ import { describeDelta } from "./warnings.tsx";
 /** The note-entry toolbar under the main one. */
 export function InputPalette() {
   const { t } = useT();
-  const { model, selection } = useStore(trailingScore);
+  const { model, selection, inputLength } = useStore(trailingScore);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const state = useMemo(
-    () => readPaletteState({ model, selection, isPlaying }),
-    [model, selection, isPlaying],
+    () => readPaletteState({ model, selection, inputLength, isPlaying }),
+    [model, selection, inputLength, isPlaying],
   );
   const track = model.tracks[selection.focus.trackIndex];
-  const inputDuration = useStore(uiSettingsStore, (settings) => settings.inputDuration);
-  // At a rest the dots that are lit are those of the next note.
-  useStore(uiSettingsStore, (settings) => settings.inputDots);
 
   return (
     <div className="palette" role="toolbar" aria-label={t("panel.palette.a11y")}>
       <div className="palette-tools">
         <NoteValueControl
-          value={inputDuration}
+          value={inputLength.duration}
           disabled={isPlaying}
           onChange={(value) => scoreStore.apply(applyInputDuration(value))}
         />

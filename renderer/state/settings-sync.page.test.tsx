@@ -53,7 +53,7 @@ test("changes are written once they pause: the last value of each key, in the or
     uiSettingsStore.setTheme(zoom === 1.3 ? "light" : "dark");
     vi.advanceTimersByTime(400);
   }
-  uiSettingsStore.setInputDots(1);
+  uiSettingsStore.requestInspectorFocus("text");
   expect(set).not.toHaveBeenCalled();
   vi.advanceTimersByTime(100);
   expect(set.mock.calls).toEqual([

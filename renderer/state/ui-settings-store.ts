@@ -13,7 +13,6 @@ import {
   compact,
   DEFAULT_PRIMARY_DRUM_MIDIS,
   isRecord,
-  type NoteValue,
   sanitizePrimaryDrumMidis,
 } from "@quavrelle/model";
 import { createPageStore, type KeptInSettings, type PageStore, type SettingsKeys } from "./page-store.ts";
@@ -45,9 +44,6 @@ export interface UiSettingsFields {
   readonly showSystemBreakMarks: boolean;
   readonly isAutoReflowEnabled: boolean;
   readonly isRestFillEnabled: boolean;
-  /** The length that the next entered note gets. */
-  readonly inputDuration: NoteValue;
-  readonly inputDots: 0 | 1 | 2;
   readonly inspectorFocusRequest: InspectorFocusRequest | null;
 }
 
@@ -67,8 +63,6 @@ interface UiSettingsActions extends KeptInSettings {
   setShowSystemBreakMarks(on: boolean): void;
   setAutoReflowEnabled(on: boolean): void;
   setRestFillEnabled(on: boolean): void;
-  setInputDuration(duration: NoteValue): void;
-  setInputDots(dots: 0 | 1 | 2): void;
   toggleInspector(): void;
   toggleTrackPanel(): void;
   toggleBottomPanel(): void;
@@ -136,8 +130,6 @@ const defaults: UiSettingsFields = {
   showSystemBreakMarks: true,
   isAutoReflowEnabled: false,
   isRestFillEnabled: false,
-  inputDuration: "quarter",
-  inputDots: 0,
   inspectorFocusRequest: null,
 };
 
@@ -164,8 +156,6 @@ export const uiSettingsStore: UiSettingsStore = createPageStore(defaults, ({ get
     setShowSystemBreakMarks: (showSystemBreakMarks) => setState({ showSystemBreakMarks }),
     setAutoReflowEnabled: (isAutoReflowEnabled) => setState({ isAutoReflowEnabled }),
     setRestFillEnabled: (isRestFillEnabled) => setState({ isRestFillEnabled }),
-    setInputDuration: (inputDuration) => setState({ inputDuration }),
-    setInputDots: (inputDots) => setState({ inputDots }),
     toggleInspector: toggle("isInspectorOpen"),
     toggleTrackPanel: toggle("isTrackPanelOpen"),
     toggleBottomPanel: toggle("isBottomPanelOpen"),

@@ -4,15 +4,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { useStore } from "zustand";
 import { isComposing } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import {
-  dialogStore,
-  isDialogOpen,
-  noteName,
-  playbackStore,
-  uiSettingsStore,
-  useT,
-  windowStore,
-} from "../../state/index.ts";
+import { dialogStore, isDialogOpen, noteName, playbackStore, useT, windowStore } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { captureStore } from "../input-stores.ts";
 import { AudioDialPanel } from "./audio-dial-panel.tsx";
@@ -57,9 +49,9 @@ interface OverlayProps {
 const NOW_MS = 100;
 
 function Overlay({ dial, isLeaving, onLeft }: OverlayProps) {
-  const { model, selection, ...history } = useStore(scoreStore);
+  const score = useStore(scoreStore);
+  const { model, selection, inputLength } = score;
   const { commandLayout, commandTrigger } = useStore(audioInputStore);
-  const { inputDuration, inputDots } = useStore(uiSettingsStore);
   const { trackIndex, barIndex, beatIndex } = selection.focus;
   const frame = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<ReturnType<typeof audioDialPlacement>>();
@@ -94,11 +86,11 @@ function Overlay({ dial, isLeaving, onLeft }: OverlayProps) {
         now={now}
         layout={commandLayout}
         trigger={commandTrigger}
-        duration={inputDuration}
-        dots={inputDots}
+        duration={inputLength.duration}
+        dots={inputLength.dots}
         bar={barIndex + 1}
         beat={beatIndex + 1}
-        isAvailable={(action) => isAudioCommandAvailable(action, { model, selection, ...history })}
+        isAvailable={(action) => isAudioCommandAvailable(action, score)}
         onSelect={selectDialString}
         onClose={audioDialStore.close}
       />

@@ -1,17 +1,15 @@
-import type { EditState, NoteValue } from "@quavrelle/model";
+import type { EditState } from "@quavrelle/model";
 import {
   advanceCursor,
-  currentInputDots,
   deleteNote,
   enterRestInLength,
-  keepTime,
   moveBar,
   moveHorizontal,
+  playInputDot,
+  playInputDuration,
   type ScoreFields,
   scoreStore,
-  setNoteBeatRhythm,
 } from "../../editing/index.ts";
-import { uiSettingsStore } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { captureStore } from "../input-stores.ts";
 import { audioDialStore, isAudioDialAccepting } from "./dial.ts";
@@ -27,7 +25,7 @@ export function selectDialString(string: number, now = performance.now()): void 
   const entry = dialEntries(track, dial.layer, commandLayout)[string - 1];
   if (!entry?.item || entry.shadowedBy) return;
   const { item } = entry;
-  if (item.kind === "duration") selectInputDuration(item.duration);
+  if (item.kind === "duration") scoreStore.apply(playInputDuration(item.duration));
   else if (item.action === "durationMenu") {
     audioDialStore.openDurations(now);
     return;
@@ -73,7 +71,7 @@ const COMMANDS: Readonly<Record<Exclude<AudioCommandAction, "durationMenu">, Com
         advanceFromCursor();
       }),
   },
-  dot: { run: toggleInputDot },
+  dot: { run: () => scoreStore.apply(playInputDot()) },
   prevBeat: go(previousBeat),
   nextBeat: { run: advanceFromCursor },
   prevBar: go(barBeside(-1)),
@@ -90,16 +88,4 @@ export function advanceFromCursor(): void {
   const next = advanceCursor(model, selection);
   if (next.kind === "select") scoreStore.setSelection(next.selection);
   else scoreStore.apply(next.command);
-}
-
-/** Chooses the length of the next notes, and of the notes under the cursor. */
-function selectInputDuration(duration: NoteValue): void {
-  uiSettingsStore.setInputDuration(duration);
-  scoreStore.apply(keepTime(setNoteBeatRhythm({ duration })));
-}
-
-function toggleInputDot(): void {
-  const dots = currentInputDots() === 1 ? 0 : 1;
-  uiSettingsStore.setInputDots(dots);
-  scoreStore.apply(keepTime(setNoteBeatRhythm({ dots })));
 }

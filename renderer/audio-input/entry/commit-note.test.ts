@@ -35,9 +35,9 @@ test("played notes are written one after the other, each one step of undo", () =
 });
 
 test("a played note begins the voice in which the cursor stands", () => {
-  open("w", { voiceIndex: 1 });
+  open("q h.", { voiceIndex: 1 });
   play(64);
-  expect(scoreStore.getState().model).toEqual(song("w / q rq rh"));
+  expect(scoreStore.getState().model).toEqual(song("q h. / q rq rh"));
 });
 
 test("a note that stands there already takes the cursor on", () => {

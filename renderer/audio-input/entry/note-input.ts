@@ -1,12 +1,11 @@
 import {
-  type Dots,
   type EditCommand,
   isStringsTrack,
   type Selection,
   type SongModel,
   type TrackModel,
 } from "@quavrelle/model";
-import { currentInputDots, enterFret, scoreStore } from "../../editing/index.ts";
+import { enterFret, scoreStore } from "../../editing/index.ts";
 import { dialogStore, isDialogOpen, playbackStore } from "../../state/index.ts";
 import {
   CaptureAnalyzer,
@@ -144,7 +143,6 @@ function planFor({ midi, inharmonicity }: CaptureNoteEvent): AudioNotePlan {
     selection,
     isPlaying: playbackStore.getState().isPlaying,
     isDialogOpen: isDialogOpen(),
-    dots: currentInputDots(),
     guitars,
     activeGuitarId,
     commands: isCommandsEnabled
@@ -192,8 +190,6 @@ interface AudioNoteContext {
   readonly selection: Selection;
   readonly isPlaying: boolean;
   readonly isDialogOpen: boolean;
-  /** Those of a rest that becomes a note. */
-  readonly dots: Dots;
   readonly guitars: readonly GuitarProfile[];
   readonly activeGuitarId: string | null;
   /** Null while audio commands are off. */
@@ -223,7 +219,7 @@ function planAudioNote(midi: number, context: AudioNoteContext): AudioNotePlan {
   return {
     kind: "place",
     position,
-    command: (state) => enterFret(position.fret, { dots: context.dots })({ ...state, selection: onString }),
+    command: (state) => enterFret(position.fret)({ ...state, selection: onString }),
     selection: onString,
   };
 }

@@ -3,7 +3,7 @@ import { isStringsTrack, STANDARD_GUITAR_TUNING, type TrackModel } from "@quavre
 import { useStore } from "zustand";
 import { IconError, IconWarning, Select, Setting, ToggleSwitch } from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
-import { noteName, toneName, uiSettingsStore, useT } from "../../state/index.ts";
+import { noteName, toneName, useT } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
 import { AudioDialPanel, dialItemIcon } from "../dial/audio-dial-panel.tsx";
 import { audioCommandLabel, audioCommandTriggerLabel, openAudioDial } from "../dial/dial.ts";
@@ -205,8 +205,8 @@ function StringSettings({ track }: TrackProps) {
 function Preview({ track }: TrackProps) {
   const { t } = useT();
   const { commandLayout, commandTrigger } = useStore(audioInputStore);
-  const { inputDuration, inputDots } = useStore(uiSettingsStore);
-  const { barIndex, beatIndex } = useStore(scoreStore, (state) => state.selection.focus);
+  const { selection, inputLength } = useStore(scoreStore);
+  const { barIndex, beatIndex } = selection.focus;
   const { issues } = audioCommandTriggerReport(commandTrigger, track);
   const isBlocked = issues.some(({ kind }) => kind !== "sharedPitch");
   return (
@@ -222,8 +222,8 @@ function Preview({ track }: TrackProps) {
               now={0}
               layout={commandLayout}
               trigger={commandTrigger}
-              duration={inputDuration}
-              dots={inputDots}
+              duration={inputLength.duration}
+              dots={inputLength.dots}
               bar={barIndex + 1}
               beat={beatIndex + 1}
               isAvailable={() => true}

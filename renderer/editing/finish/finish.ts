@@ -46,14 +46,16 @@ export function finishEdit(
   const result = command({
     model: before,
     selection: state.selection,
+    inputLength: state.inputLength,
     ...(last?.opposite && { opposite: last.opposite }),
   });
   if (!result) return null;
-  const { coalesceKey, deed, opposite } = result;
+  const { coalesceKey, deed, opposite, inputLength } = result;
   const told = {
     // Every command has one: a test tries them all.
     label: result.label as EditLabel,
     ...(coalesceKey !== undefined && { coalesceKey }),
+    ...(inputLength && { inputLength }),
   };
   const takenBack = stateTakenBackTo(last, result);
   if (takenBack) return { ...told, ...takenBack };

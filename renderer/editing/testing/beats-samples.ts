@@ -47,7 +47,17 @@ import {
   toggleSlashed,
   toggleTap,
 } from "../beats.ts";
-import { enterRest, enterRestInLength, enterTuplet } from "../input-length.ts";
+import {
+  applyInputDots,
+  applyInputDuration,
+  applyInputStep,
+  atInputDuration,
+  enterRest,
+  enterRestInLength,
+  enterTuplet,
+  playInputDot,
+  playInputDuration,
+} from "../input-length.ts";
 import { keepTime } from "../keep-time.ts";
 import { clearTuplets, startTuplet } from "../tuplets.ts";
 import type { CommandSamples } from "./samples.ts";
@@ -83,6 +93,12 @@ export const samples = {
   "setTuplet as it is entered": fc
     .tuple(fc.constantFrom(3, 5), value)
     .map((parameters) => startTuplet(...parameters)),
+  applyInputDuration: value.map(applyInputDuration),
+  applyInputStep: fc.constantFrom("longer", "shorter").map(applyInputStep),
+  applyInputDots: fc.constantFrom(1, 2).map(applyInputDots),
+  playInputDuration: value.map(playInputDuration),
+  playInputDot: fc.constant(playInputDot()),
+  atInputDuration: fc.constantFrom(insertBeat, insertBeatAfter).map(atInputDuration),
   enterRest: fc.constant(enterRest()),
   enterRestInLength: fc.constant(enterRestInLength()),
   enterTuplet: fc.constantFrom(null, 3, 4, 5).map(enterTuplet),

@@ -16,15 +16,9 @@ import type * as editing from "../index.ts";
  */
 export type CommandSamples = Readonly<Record<string, Arbitrary<EditCommand>>>;
 
-/**
- * The commands that other rooms can give: none of them may lack a sample. Those that also change the length of the next
- * entered note are tried with the open song.
- */
-export type CommandName = Exclude<
-  {
-    [Name in keyof typeof editing]: (typeof editing)[Name] extends (...parameters: never) => EditCommand
-      ? Name
-      : never;
-  }[keyof typeof editing],
-  `applyInput${string}`
->;
+/** The commands that other rooms can give: none of them may lack a sample. */
+export type CommandName = {
+  [Name in keyof typeof editing]: (typeof editing)[Name] extends (...parameters: never) => EditCommand
+    ? Name
+    : never;
+}[keyof typeof editing];

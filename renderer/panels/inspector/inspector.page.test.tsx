@@ -232,7 +232,7 @@ test("a drum that is hit already can't be added; the focus stays at the button f
 
 test("a drum added to a rest is as long as the next note", async () => {
   open("drums: rw");
-  uiSettingsStore.setInputDuration("eighth");
+  scoreStore.setState({ inputLength: { duration: "eighth", dots: 0 } });
   await button("Add a note (articulation)").click();
   await page.getByRole("menuitem", { name: "Snare (38)" }).click();
   expect(beat()).toMatchObject({ duration: "eighth", notes: [{ articulation: 3 }] });

@@ -208,7 +208,7 @@ test.each([
 ])("%s: a rest becomes a note as long as the next one shall be", async (_, text, click) => {
   open(text);
   showBoard();
-  uiSettingsStore.setInputDuration("eighth");
+  scoreStore.setState({ inputLength: { duration: "eighth", dots: 0 } });
   await click();
   expect(firstBeat()).toMatchObject({ duration: "eighth", notes: [{}] });
 });

@@ -13,7 +13,10 @@ export type EditCommand = (state: EditState) => CommandResult | null;
 export interface EditState {
   readonly model: SongModel;
   readonly selection: Selection;
-  /** How long the next entered note is; a quarter where it isn't told. An edit that returns none leaves it. */
+  /**
+   * How long the next entered note is; a quarter where it isn't told. After an edit that returns none it is that of the note
+   * to which the cursor came, or stays.
+   */
   readonly inputLength?: WrittenLength;
   /** The deed that would take back the edit which led here. */
   readonly opposite?: Deed;
