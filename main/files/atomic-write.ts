@@ -95,7 +95,9 @@ export const replaceFile = async (
     const beside = join(folder, name);
     const hasOthers = await isShared(folder);
     // What is made elsewhere and moved there would lack the group and the access list that the folder gives to new files.
-    const staged = stagingDir && (old || !hasOthers) ? [join(stagingDir, name)] : [];
+    // An old file's can be copied, but not on Windows.
+    const canMove = isOwn || (process.platform !== "win32" && (old || !hasOthers));
+    const staged = stagingDir && canMove ? [join(stagingDir, name)] : [];
     const candidates = [...staged, beside];
     for (const temp of candidates) inFlightTempPaths.add(temp);
     const lastLook = async () => {

@@ -54,6 +54,7 @@ const openFiles = (change: (file: fs.FileHandle, path: string) => void) =>
     change(file, placeOf(path));
     return file;
   });
+const onWindows = () => vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
 const ofGroup = (gid: number) =>
   vi.mocked(fs.lstat).mockImplementation(async (path) => Object.assign(await actual.lstat(path), { gid }));
 
@@ -211,7 +212,7 @@ test.each<[way: string, meanwhile: (theyCome: () => Promise<void>) => void]>([
 });
 
 test("a virus scanner that holds new files for a moment stops no save", async () => {
-  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+  onWindows();
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EBUSY")).mockRejectedValueOnce(refusal("EPERM"));
   await atomicWriteFile(song, "new");
   expect(await actual.readFile(song, "utf8")).toBe("new");
@@ -219,7 +220,7 @@ test("a virus scanner that holds new files for a moment stops no save", async ()
 });
 
 test("Windows hides no text behind a colon", async () => {
-  vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+  onWindows();
   await expect(atomicWriteFile(join(documents, "Etude: Part 2.mid"), "new")).rejects.toThrow("EINVAL");
   expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
 });
@@ -232,14 +233,15 @@ test("a file keeps its group", async () => {
   expect(chown).toHaveBeenCalledExactlyOnceWith(expect.any(Number), 4242);
 });
 
-test("in a shared folder a file is made there, which gives it the folder's group and access list", async () => {
-  await fs.chmod(documents, 0o2770);
-  vi.mocked(fs.open).mockClear();
-  await atomicWriteFile(join(documents, "new.quavrelle"), "new");
-  const made = vi.mocked(fs.open).mock.calls.filter(([, flags]) => flags === "wx");
-  expect(made.map(([path]) => basename(String(path)))).toEqual([
-    expect.stringMatching(/^\.new\.quavrelle\.tmp-/),
-  ]);
+test.each([
+  ["a new file in a shared folder", "new.quavrelle", () => fs.chmod(documents, 0o2770)],
+  ["any song on Windows", "song.quavrelle", onWindows],
+])("made in its folder, which gives it the group and access list: %s", async (_, name, prepare) => {
+  await prepare();
+  const opened: string[] = [];
+  openFiles((_file, path) => opened.push(path));
+  await atomicWriteFile(join(documents, name), "new");
+  expect(opened.filter((path) => path.includes(".tmp-")).map((path) => dirname(path))).toEqual([documents]);
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
