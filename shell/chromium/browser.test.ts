@@ -1,8 +1,16 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { launchBrowser } from "./browser.ts";
+
+let profile: string;
+beforeEach(() => {
+  profile = mkdtempSync(join(tmpdir(), "browser-"));
+  onTestFinished(() => rmSync(profile, { recursive: true }));
+});
+
+const launch = () => launchBrowser({ profile, hidden: false, windowClass: "Test", flags: [], answerers: [] });
 
 test.each([
   ["a mistyped name", "/nowhere/chromium", ":0", "There is no browser “/nowhere/chromium”"],
@@ -14,15 +22,44 @@ test.each([
     process.platform === "linux" ? "There is no display" : "did not start",
   ],
   ["a program that ends at once", "/usr/bin/false", "elsewhere:0", "/usr/bin/false did not start"],
+  ["a program that ends in good order", "/usr/bin/true", "elsewhere:0", "/usr/bin/true did not start"],
 ])("the cause of a failed start is named: %s", { tags: ["unix"] }, async (_, named, display, message) => {
-  const profile = mkdtempSync(join(tmpdir(), "browser-"));
   vi.stubEnv("QUAVRELLE_BROWSER", named);
   vi.stubEnv("DISPLAY", display);
   vi.stubEnv("WAYLAND_DISPLAY", "");
-  onTestFinished(() => {
-    vi.unstubAllEnvs();
-    rmSync(profile, { recursive: true });
+  await expect(launch()).rejects.toThrow(message);
+});
+
+/**
+ * The first start hands over to another one, which holds the folder for a moment, as Chrome does on Windows once it has
+ * updated itself. Whoever starts meanwhile hands over to that one as well.
+ */
+const updatedBrowser = `#!${process.execPath}
+const { appendFileSync, createReadStream, existsSync, mkdirSync, writeSync } = require("node:fs");
+const { spawn } = require("node:child_process");
+const folder = process.argv.find((arg) => arg.startsWith("--user-data-dir=")).split("=")[1];
+const isFirst = !existsSync(folder + "/starts");
+appendFileSync(folder + "/starts", "x");
+if (isFirst) {
+  mkdirSync(folder + "/lockfile");
+  spawn("sh", ["-c", 'sleep 0.3; rmdir "$0"', folder + "/lockfile"], { detached: true, stdio: "ignore" }).unref();
+} else if (!existsSync(folder + "/lockfile"))
+  createReadStream(null, { fd: 3 }).on("data", (text) => {
+    for (const message of String(text).split("\\0").filter(Boolean)) {
+      const { id, method } = JSON.parse(message);
+      writeSync(4, JSON.stringify({ id, result: { product: "Chrome/150.0" } }) + "\\0");
+      if (method === "Browser.close") process.exit();
+    }
   });
-  const launched = launchBrowser({ profile, hidden: false, windowClass: "Test", flags: [], answerers: [] });
-  await expect(launched).rejects.toThrow(message);
+`;
+
+test("a browser that starts itself anew after an update is started once more", {
+  tags: ["unix"],
+}, async () => {
+  const browser = join(profile, "chrome");
+  writeFileSync(browser, updatedBrowser, { mode: 0o755 });
+  vi.stubEnv("QUAVRELLE_BROWSER", browser);
+  const { close } = await launch();
+  await close();
+  expect(readFileSync(join(profile, "starts"), "utf8")).toBe("xx");
 });

@@ -91,46 +91,35 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     );
 
   await prepareProfile(profile);
-  const [languages] = await Promise.all([preferredLanguages(), freeProfile(profile)]);
+  const languages = await preferredLanguages();
   const shared = [`--user-data-dir=${profile}`, `--class=${windowClass}`, ...keepsRights, ...sandboxFlags];
-  const child = spawn(
-    executable,
-    [
-      "--remote-debugging-pipe",
-      ...shared,
-      ...quiet,
-      ...offline,
-      `--disable-features=${[...unneeded, ...(hidden ? suggestions : [])]}`,
-      ...flags,
-      // Pages see what the user prefers, and not what the browser was built for.
-      ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),
-      ...(hidden ? ["--headless", "--hide-scrollbars", "about:blank"] : ["--no-startup-window"]),
-    ],
-    {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      // A terminal's Ctrl+C ends a whole group of processes: ours says goodbye to the pages first.
-      detached: process.platform !== "win32",
-    },
-  );
-  let isThere = true;
-  const ended = new Promise<boolean>((resolve) => {
-    child.once("exit", (code) => resolve(code === 0));
-    child.once("error", () => {
-      isThere = false;
-      resolve(false);
-    });
-  });
-  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const args = [
+    "--remote-debugging-pipe",
+    ...shared,
+    ...quiet,
+    ...offline,
+    `--disable-features=${[...unneeded, ...(hidden ? suggestions : [])]}`,
+    ...flags,
+    // Pages see what the user prefers, and not what the browser was built for.
+    ...(languages.length > 0 ? [`--accept-lang=${languages.join()}`] : []),
+    ...(hidden ? ["--headless", "--hide-scrollbars", "about:blank"] : ["--no-startup-window"]),
+  ];
+  const start = async () => {
+    await freeProfile(profile);
+    return startProcess(executable, args);
+  };
+  let started = await start();
+  // After an update Chrome on Windows starts itself anew and ends, and the new one lacks the pipe to us.
+  if (started.product === null && (await started.ended)) started = await start();
+  const { child, ended, connection, product } = started;
   const { browser: session } = connection;
-
-  const { product } = await session.send("Browser.getVersion").catch(async () => {
-    await ended;
-    if (!isThere)
+  if (product === null) {
+    if (child.pid === undefined)
       throw new Error(`There is no browser “${executable}”. QUAVRELLE_BROWSER must name a program.`);
     const fault = !hidden && (await faultOfDisplay());
     if (fault) throw new Error(fault);
     throw new Error(`${executable} did not start. QUAVRELLE_BROWSER can name another browser.`);
-  });
+  }
   const version = Number(/\/(\d+)/.exec(product)?.[1]);
   if (version < OLDEST_VERSION) {
     child.kill();
@@ -147,6 +136,25 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     openWindow: (url) => openWindow(profile, executable, [...shared, `--app=${url}`]),
     close: () => close(session, child, ended),
   };
+};
+
+/** Starts the browser, and asks for its name and version: null when it has ended instead. */
+const startProcess = async (executable: string, args: readonly string[]) => {
+  const child = spawn(executable, args, {
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    // A terminal's Ctrl+C ends a whole group of processes: ours says goodbye to the pages first.
+    detached: process.platform !== "win32",
+  });
+  const ended = new Promise<boolean>((resolve) => {
+    child.once("exit", (code) => resolve(code === 0));
+    child.once("error", () => resolve(false));
+  });
+  const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const product = await connection.browser.send("Browser.getVersion").then(
+    (answer) => answer.product,
+    () => null,
+  );
+  return { child, ended, connection, product };
 };
 
 /** Why no window can open: there is no display, or nothing answers on that of this computer. Null when it isn't that. */
@@ -220,6 +228,7 @@ const freeProfile = async (profile: string) => {
   const orphan = findOwner(profile);
   for (let i = 0; orphan && i < 80 && isRunning(orphan); i++) await sleep(50);
   if (orphan && isRunning(orphan)) process.kill(orphan, "SIGKILL");
+  for (let i = 0; i < 80 && isHeld(profile); i++) await sleep(50);
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"])
     rmSync(join(profile, name), { force: true });
 };
@@ -232,6 +241,16 @@ const findOwner = (profile: string) => {
     return host === hostname() && command.includes(profile) ? Number(id) : null;
   } catch {
     return null;
+  }
+};
+
+/** On Windows the browser has a file there that can't be deleted before it ends. */
+const isHeld = (profile: string) => {
+  try {
+    rmSync(join(profile, "lockfile"), { force: true });
+    return false;
+  } catch {
+    return true;
   }
 };
 
