@@ -7,6 +7,7 @@ import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
 import { reportFailure } from "../system/report-failure.ts";
 import { canReplaceItself, createUpdateClient } from "../system/update-client.ts";
+import { userFolders } from "../system/user-folders.ts";
 import { createApp, type PageServer } from "./app.ts";
 import { type Browser, launchBrowser } from "./browser.ts";
 import type { Session } from "./cdp.ts";
@@ -87,7 +88,12 @@ export const createShell = (options: ShellOptions): Shell => {
     frameState: () => ({ menu: menu.items, speech, title: options.name }),
     clickMenuItem: (id) => menu.clicks.get(id)?.(),
     answerFrame: folderAnswers,
-    documentLoaded: () => setTimeout(clipboard.prepare, SETTLED_MS).unref(),
+    documentLoaded: () =>
+      setTimeout(() => {
+        clipboard.prepare();
+        // The first file dialog need not wait for them.
+        void userFolders();
+      }, SETTLED_MS).unref(),
   });
   const app = createApp(options, events, {
     start: async () => {

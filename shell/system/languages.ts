@@ -1,5 +1,6 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
+import { inWindows } from "./windows.ts";
 
 const run = promisify(execFile);
 
@@ -13,7 +14,9 @@ export const preferredLanguages = async (): Promise<string[]> => {
     if (process.platform === "win32") {
       // Each start waits for this, and PowerShell alone would take a second.
       const key = "HKCU\\Control Panel\\International\\User Profile";
-      const { stdout } = await run("reg.exe", ["query", key, "/v", "Languages"], { windowsHide: true });
+      const { stdout } = await run(inWindows("System32", "reg.exe"), ["query", key, "/v", "Languages"], {
+        windowsHide: true,
+      });
       return /REG_MULTI_SZ\s+(\S+)/.exec(stdout)?.[1]?.split("\\0").filter(Boolean) ?? [];
     }
   } catch {

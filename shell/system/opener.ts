@@ -1,7 +1,11 @@
 import { spawn } from "node:child_process";
 import type { Opener } from "../api.ts";
+import { inWindows } from "./windows.ts";
 
-const openers: Partial<Record<NodeJS.Platform, string>> = { darwin: "open", win32: "explorer.exe" };
+const openers: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: "open",
+  win32: inWindows("explorer.exe"),
+};
 
 /** An opener that still runs after this has found a program, and some stay as long as that one does. */
 const FOUND_MS = 3000;
