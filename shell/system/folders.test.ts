@@ -1,9 +1,15 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import * as fs from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { UNFIT_NAME } from "../frame/contract.ts";
-import { folderAnswers, splitDefaultPath, startNear } from "./folders.ts";
+
+vi.mock("node:fs/promises", { spy: true });
+// Test files share their modules: another one may have loaded these with the file system as it is.
+vi.resetModules();
+const { folderAnswers, splitDefaultPath, startNear } = await import("./folders.ts");
+afterAll(() => vi.resetModules());
 
 const folder = mkdtempSync(join(tmpdir(), "folders-"));
 beforeAll(() => {
@@ -47,15 +53,41 @@ test.each([
   expect(await folderAnswers.resolveFile(place)).toMatchObject({ path: join(folder, found), exists: true });
 });
 
+const onWindows = () => vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+
 test.each(["Etude: Part 2", "Why?", "C:\\Songs\\a:b", "Aux", "nul.pdf"])(
   "Windows takes no file named %s",
   async (name) => {
-    vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
+    onWindows();
     const place = { purpose: "save", folder, name, filters } as const;
     await expect(folderAnswers.resolveFile(place)).rejects.toThrow(UNFIT_NAME);
     await expect(folderAnswers.makeFolder({ folder, name })).rejects.toThrow(UNFIT_NAME);
   },
 );
+
+test("Windows takes no folder whose name ends with a dot or a blank, but such files", async () => {
+  onWindows();
+  for (const name of ["Vol.", "Vol "])
+    await expect(folderAnswers.makeFolder({ folder, name })).rejects.toThrow(UNFIT_NAME);
+  const saved = folderAnswers.resolveFile({ purpose: "save", folder, name: "Vol.", filters });
+  expect(await saved).toMatchObject({ path: join(folder, "Vol..pdf") });
+  expect(await folderAnswers.makeFolder({ folder, name: ".." })).toBe(tmpdir());
+});
+
+test("what Windows keeps for itself isn't listed", { tags: ["unix"] }, async () => {
+  const home = join(folder, "home");
+  for (const name of ["AppData", "$RECYCLE.BIN", "Songs"]) mkdirSync(join(home, name), { recursive: true });
+  for (const name of ["Shared", "Cookies"]) symlinkSync("Songs", join(home, name));
+  onWindows();
+  const { readdir } = await vi.importActual<typeof fs>("node:fs/promises");
+  vi.mocked(fs.readdir).mockImplementation(async (path) => {
+    if (path === join(home, "Cookies")) throw Object.assign(new Error("EPERM"), { code: "EPERM" });
+    return readdir(path) as never;
+  });
+  onTestFinished(() => void vi.mocked(fs.readdir).mockReset());
+  const { entries } = await folderAnswers.listFolder(home);
+  expect(entries.map(({ name }) => name).toSorted()).toEqual(["Shared", "Songs"]);
+});
 
 test("the dialog starts where the path leads as far as it exists", async () => {
   const place = await splitDefaultPath(join(folder, "Live", "gone", "song.pdf"));

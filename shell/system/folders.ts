@@ -1,4 +1,4 @@
-import { mkdir, readdir, stat } from "node:fs/promises";
+import { lstat, mkdir, readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, isAbsolute, join, parse, resolve } from "node:path";
 import {
@@ -61,6 +61,24 @@ const tellOfRefusal = (error: NodeJS.ErrnoException): never => {
   throw ["EACCES", "EPERM", "EROFS"].includes(error.code ?? "") ? new Error(NOT_ALLOWED) : error;
 };
 
+const WINDOWS_FOLDERS = ["appdata", "programdata", "$recycle.bin", "system volume information"];
+
+/**
+ * Whether Windows keeps the folder for itself. To many it has links, for programs that look where earlier versions had
+ * them, and lets nobody in.
+ */
+const isOfWindows = async (path: string): Promise<boolean> => {
+  if (process.platform !== "win32") return false;
+  if (WINDOWS_FOLDERS.includes(basename(path).toLowerCase())) return true;
+  const lookInside = async (folder: string) => {
+    if ((await lstat(folder)).isSymbolicLink()) await readdir(folder);
+  };
+  return askDisk(path, lookInside).then(
+    () => false,
+    () => true,
+  );
+};
+
 /** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
   listFolder: async (asked) => {
@@ -70,7 +88,9 @@ export const folderAnswers: FrameAnswers = {
     // One after the other: on a drive that dies meanwhile, no more than one may wait.
     for (const name of names) {
       const status = await look(join(path, name)).catch(() => null);
-      if (status) entries.push({ name, isFolder: status.isDirectory(), changed: status.mtimeMs });
+      const isFolder = status?.isDirectory() ?? false;
+      if (status && !(isFolder && (await isOfWindows(join(path, name)))))
+        entries.push({ name, isFolder, changed: status.mtimeMs });
     }
     const trail = [];
     for (let at = path; ; at = dirname(at)) {
@@ -84,7 +104,10 @@ export const folderAnswers: FrameAnswers = {
     refuseUnfitName(name);
     const path = join(folder, name);
     // One that is there is as good.
-    if (!(await isFolder(path))) await mkdir(path).catch(tellOfRefusal);
+    if (await isFolder(path)) return path;
+    // The Explorer could neither open nor delete it.
+    if (process.platform === "win32" && /[. ]$/.test(name)) throw new Error(UNFIT_NAME);
+    await mkdir(path).catch(tellOfRefusal);
     return path;
   },
 
