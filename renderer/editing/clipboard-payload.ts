@@ -161,13 +161,12 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
     const start = index > 0 || isRepeat ? 0 : startBeatIndex;
     const end = isLast && !isRepeat ? endBeatIndex + 1 : Number.POSITIVE_INFINITY;
     const beatsOf = (voice: number) => bar.voices[voice]?.beats ?? [];
-    const missingIn = (voice: number) => ticks - voiceTotalTicks({ beats: beatsOf(voice) });
-    const isToItsEnd = end >= beatsOf(voiceIndex).length && missingIn(voiceIndex) <= TICK_TOLERANCE;
-    const isWhole = !isLast || isToItsEnd;
+    const isWhole = end >= beatsOf(voiceIndex).length;
+    const length = isLast ? voiceTotalTicks({ beats: beatsOf(voiceIndex) }) : ticks;
     const copied = (voice: number) => {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;
-      const missing = isWhole ? missingIn(voice) : 0;
+      const missing = length - voiceTotalTicks({ beats });
       return missing > TICK_TOLERANCE ? [...own, ...restsToFollow(beats, missing)] : own;
     };
     return {

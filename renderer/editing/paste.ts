@@ -9,6 +9,7 @@ import {
   copyOf,
   createFollowingBar,
   createRestBar,
+  createRestBeat,
   type EditCommand,
   groupVoiceTuplets,
   isExemptBar,
@@ -36,13 +37,20 @@ import {
 } from "./clipboard-payload.ts";
 import { copyForTrack } from "./copied-notes.ts";
 import { fitBeats } from "./fit-beats.ts";
-import { isTupletOpen, restsBehind, restsLasting, restsLike, restsToFollow } from "./rests.ts";
+import {
+  isTupletOpen,
+  restsBehind,
+  restsLasting,
+  restsLike,
+  restsToFollow,
+  withoutRestsBehind,
+} from "./rests.ts";
 import { createCapacityResolver, createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the first selected beat on and goes to the last of them. At a bar's
- * beginning copied bars stay bars, where each of them has room in one. Whole bars bring all their voices; from a further voice,
- * the others only where they are silent. Adds bars to the song where it ends too early. Null when the track under the cursor
+ * beginning copied bars stay bars, whatever the metre there. Whole bars bring all their voices; from a further voice, the
+ * others only where they are silent. Adds bars to the song where it ends too early. Null when the track under the cursor
  * cannot hold them.
  */
 export const pasteBeats =
@@ -52,12 +60,15 @@ export const pasteBeats =
     const cursor = { ...toMainBeat(selection.focus), barIndex, beatIndex };
     const track = model.tracks[cursor.trackIndex];
     const copied = track && copyForTrack(payload, track);
-    const voices = copied && copiedVoices(copied, cursor.voiceIndex);
-    const own = voices?.get(cursor.voiceIndex);
-    if (!track || !voices || !own) return null;
+    const voicesOf = (bars: readonly CopiedBar[]) =>
+      copiedVoices(bars, cursor.voiceIndex, track?.isPercussion === true);
+    const asCopied = copied && voicesOf(copied)?.get(cursor.voiceIndex);
+    if (!track || !copied || !asCopied) return null;
 
-    const { start, ahead, replaced } = startFor(inTime(own), payload.restsAhead, model, cursor);
-    const keepsBars = start.beatIndex === 0 && own.some(isWhole) && haveRoom(own, model, start.barIndex);
+    const { start, ahead, replaced } = startFor(inTime(asCopied), payload.restsAhead, model, cursor);
+    const keepsBars = start.beatIndex === 0 && copied.some(isWhole);
+    const voices = voicesOf(keepsBars ? dividedFrom(start.barIndex, model, copied) : copied)!;
+    const own = voices.get(cursor.voiceIndex)!;
     const partsOf = (parts: readonly CopiedPart[], before: Beats): readonly CopiedPart[] =>
       keepsBars ? parts : [{ beats: [...before, ...inTime(parts)] }];
     const { last, ...written } = writeParts(model, track.bars, start, partsOf(own, ahead), { replaced });
@@ -101,7 +112,7 @@ type Beats = readonly BeatModel[];
 const sumOf = (beats: Beats): number => voiceTotalTicks({ beats });
 
 /** Whether it can take the place of a bar, and not just as much time as its beats last. */
-const isWhole = ({ ticks }: CopiedPart): boolean => ticks !== undefined;
+const isWhole = ({ ticks }: Pick<CopiedBar, "ticks">): boolean => ticks !== undefined;
 
 /** One bar after the other: where a voice is too long, the others wait for it. */
 const inTime = (parts: readonly CopiedPart[]): Beats =>
@@ -112,16 +123,16 @@ const inTime = (parts: readonly CopiedPart[]): Beats =>
   });
 
 /**
- * What goes into which voice. Without one like the cursor's own, the one in which the beats were copied goes there alone.
- * Null when there are none.
+ * What goes into which voice. Without one like the cursor's own, the one in which the beats were copied goes there alone. Hands
+ * and feet play one groove: whole bars for drums silence the voices that they lack. Null when there are none.
  */
 function copiedVoices(
   bars: readonly CopiedBar[],
   cursorVoice: number,
+  isForDrums: boolean,
 ): ReadonlyMap<number, readonly CopiedPart[]> | null {
-  const copied = Array.from({ length: MAX_VOICES }, (_, voice) => voice).filter((voice) =>
-    bars.some(({ voices }) => voices[voice]?.length),
-  );
+  const all = Array.from({ length: MAX_VOICES }, (_, voice) => voice);
+  const copied = all.filter((voice) => bars.some(({ voices }) => voices[voice]?.length));
   const lengths = bars
     .slice(0, -1)
     .map(({ voices, ticks }) => Math.max(...voices.map((beats) => sumOf(restsInTime(beats, ticks)))));
@@ -129,14 +140,15 @@ function copiedVoices(
     bars.map(
       ({ voices, ...bar }, index): CopiedPart => ({
         ...bar,
-        beats: voices[voice] ?? [],
+        beats: voices[voice]?.length || !isWhole(bar) ? (voices[voice] ?? []) : [createRestBeat("whole")],
         length: lengths[index],
       }),
     );
   const [first] = copied;
   if (first === undefined) return null;
   if (!copied.includes(cursorVoice)) return new Map([[cursorVoice, partsOf(first)]]);
-  return new Map(copied.map((voice) => [voice, partsOf(voice)]));
+  const isGroove = isForDrums && cursorVoice === 0 && bars.every(isWhole);
+  return new Map((isGroove ? all : copied).map((voice) => [voice, partsOf(voice)]));
 }
 
 /*
@@ -172,13 +184,37 @@ function goesOn(begun: Beats, written: Beats): boolean {
   return end < 0 || (end > 0 && !isTupletOpen([...begun, ...written.slice(0, end)]));
 }
 
-/** Whether each of the copied bars has room in one from there on. Free time holds whatever comes. */
-function haveRoom(parts: readonly CopiedPart[], song: SongModel, barIndex: number): boolean {
+/**
+ * The copied bars as they land from a bar on: one that is exactly as long as several there fills these, if none of its tuplets
+ * crosses a bar line.
+ */
+function dividedFrom(barIndex: number, song: SongModel, copied: readonly CopiedBar[]): readonly CopiedBar[] {
   const capacityOf = createCapacityResolver(song);
-  return parts.every(({ ticks = 0 }, index) => {
-    const isFree = song.masterBars[barIndex + index]?.isFreeTime;
-    return isFree || ticks <= capacityOf(barIndex + index) + TICK_TOLERANCE;
-  });
+  const landed: CopiedBar[] = [];
+  for (const bar of copied) {
+    const lengths: number[] = [];
+    for (let left = bar.ticks ?? 0; left > TICK_TOLERANCE; left -= lengths.at(-1)!) {
+      const at = barIndex + landed.length + lengths.length;
+      lengths.push(isExemptBar(song.masterBars[at]) ? Number.POSITIVE_INFINITY : capacityOf(at));
+    }
+    landed.push(...((lengths.length > 1 && divided(bar, lengths)) || [bar]));
+  }
+  return landed;
+}
+
+/** Null where the bar can't be divided into such parts. */
+function divided({ voices, ticks }: CopiedBar, lengths: readonly number[]): readonly CopiedBar[] | null {
+  if (lengths.reduce((sum, length) => sum + length) !== ticks) return null;
+  let left = voices.map((beats) => restsInTime(beats, ticks));
+  const bars: CopiedBar[] = [];
+  for (const length of lengths.slice(0, -1)) {
+    const fitted = left.map((beats) => fitBeats(beats, length));
+    if (fitted.some(({ head, tail }) => tail.length > 0 && length - sumOf(head) > TICK_TOLERANCE))
+      return null;
+    bars.push({ ticks: length, voices: fitted.map(({ head }) => head) });
+    left = fitted.map(({ tail }) => tail);
+  }
+  return [...bars, { ticks: lengths.at(-1)!, voices: left }];
 }
 
 /**
@@ -214,7 +250,8 @@ function writeParts(
     const before = isSilent ? createRestBar(capacity).voices[0]!.beats : old;
     const start = barIndex === first ? Math.min(from.beatIndex, old.length) : 0;
     const room = lengthOf(before, capacity, song.masterBars[barIndex]) - sumOf(before.slice(0, start));
-    const whole = part && isWhole(part) && asBar({ ...part, beats: queue }, capacity, signatureOf(barIndex));
+    const time = song.masterBars[barIndex]?.isFreeTime ? Math.max(capacity, sumOf(queue)) : capacity;
+    const whole = part && isWhole(part) && asBar({ ...part, beats: queue }, time, signatureOf(barIndex));
     const { written, left, removed, rests } = whole
       ? { written: whole, left: [], removed: before.length, rests: [] }
       : overwrite(before, start, queue, room, barIndex === first ? replaced : 0);
@@ -244,10 +281,16 @@ type BeatOfTrack = Pick<BeatAddress, "barIndex" | "beatIndex">;
 const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | undefined): number =>
   isExemptBar(masterBar) ? sumOf(beats) : Math.max(capacity, sumOf(beats));
 
-/** A copied bar as it stands in one of that length: rests complete it, and lead to the notes of a pickup. */
-function asBar({ beats, ticks, isAnacrusis }: CopiedPart, capacity: number, signature: TimeSignature): Beats {
+/**
+ * A copied bar as it stands in one of that length: rests complete it, and lead to the notes of a pickup. Those that it ends with
+ * give way where it is longer; only notes make a bar too long.
+ */
+function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): Beats {
+  const { ticks, isAnacrusis } = copied;
+  if (isWholeRest(copied)) return ticks === capacity ? copied.beats : restsLike(copied.beats[0]!, capacity);
+  const { head: beats, tail } = fitBeats(copied.beats, capacity);
+  if (!tail.every(isPlainRest)) return withoutRestsBehind(copied.beats);
   const missing = capacity - sumOf(beats);
-  if (isWholeRest({ beats })) return ticks === capacity ? beats : restsLike(beats[0]!, capacity);
   if (missing <= TICK_TOLERANCE) return beats;
   if (isAnacrusis) return [...restsBehind([], missing, signature), ...beats];
   return [...beats, ...restsBehind(beats, missing, signature)];

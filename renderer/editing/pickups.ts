@@ -12,13 +12,13 @@ import {
   mapList,
   restsToFillBar,
   type SongModel,
-  tupletAt,
   updateBar,
   updateVoice,
   type VoiceModel,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { fitBeats } from "./fit-beats.ts";
+import { withoutRestsBehind } from "./rests.ts";
 
 /**
  * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
@@ -52,7 +52,11 @@ export const fitPickups = (before: SongModel, after: SongModel): SongModel =>
  */
 export function endWithNotes(song: SongModel, barIndex: number): SongModel {
   const voices = song.tracks.flatMap(({ bars }) => bars[barIndex]?.voices ?? []);
-  const end = Math.max(0, ...voices.filter((voice) => !isSilent(voice)).map(ticksWithoutRestsBehind));
+  const sounding = voices.filter((voice) => !isSilent(voice));
+  const end = Math.max(
+    0,
+    ...sounding.map(({ beats }) => voiceTotalTicks({ beats: withoutRestsBehind(beats) })),
+  );
   if (end === 0) return song;
   return song.tracks.reduce(
     (fitted, _, trackIndex) =>
@@ -65,13 +69,6 @@ export function endWithNotes(song: SongModel, barIndex: number): SongModel {
       ),
     song,
   );
-}
-
-/** How long the voice is up to its last beat that is no mere rest, or to the end of the tuplet that this is in. */
-function ticksWithoutRestsBehind({ beats }: VoiceModel): number {
-  const last = beats.findLastIndex((beat) => !isPlainRest(beat));
-  const end = tupletAt({ beats }, last).at(-1) ?? last;
-  return voiceTotalTicks({ beats: beats.slice(0, end + 1) });
 }
 
 /** The voice with as many of its beats as fit, and rests for what is left; with all of them when notes would be lost. */

@@ -183,6 +183,12 @@ export const restsLike = (rest: BeatModel, capacity: number): readonly BeatModel
       : withField(own, "dynamics", rest.dynamics),
   );
 
+/** The beats up to the last one that is no mere rest, or to the end of the tuplet that this is in. */
+export function withoutRestsBehind(beats: readonly BeatModel[]): readonly BeatModel[] {
+  const last = beats.findLastIndex((beat) => !isPlainRest(beat));
+  return beats.slice(0, 1 + (tupletAt({ beats }, last).at(-1) ?? last));
+}
+
 /** A rest as long and as loud as the beat, with nothing else of it. */
 export const toRestBeat = ({ duration, dots, tuplet, dynamics }: BeatModel): BeatModel =>
   compact<BeatModel>({ duration, dots, tuplet, dynamics, isRest: true, notes: [] });

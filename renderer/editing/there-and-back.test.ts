@@ -139,10 +139,22 @@ test.each([
     "+isFreeTime w@3:1 w@3:2 | w",
   ],
   [
-    "but not where one is longer",
-    `${bar} | w`,
-    `3/4 rh. | rh. | rh.`,
-    "3/4 q@3:1 q@3:2 q@3:3 | q@3:4 h~ | ~h rq",
+    "longer ones, whose rests give way",
+    "6/4 q@3:1 w rq | h.@3:2 rh.",
+    "4/4 w | w",
+    "4/4 q@3:1 w | h.@3:2 rq",
+  ],
+  [
+    "but one that is exactly as long as several there fills these",
+    `${bar} | h.@3:5 q`,
+    "2/4 h | h | h | 3/4 h.",
+    "2/4 q@3:1 q@3:2 | q@3:3 q@3:4 | h.@3:5 q | 3/4 h.",
+  ],
+  [
+    "unless a triplet crosses the bar line",
+    "q 3(q q q) q | w",
+    "2/4 h | h | h",
+    "2/4 q 3(q q q) q | h~ | ~h",
   ],
 ])("copied bars stay bars: %s", (_, copied, there, after) => {
   const before = song(`${copied} | ${there} | 4/4 w@3:9`);
@@ -152,6 +164,26 @@ test.each([
     expect(edited(before, collapseTo(at(2)), [paste], options)).toEqual(
       song(`${copied} | ${after} | 4/4 w@3:9`),
     );
+});
+
+test.each([
+  ["silences the feet that it lacks", "drums: q@2 q@2 h@2", at(1), "drums: q@2 q@2 h@2 / rw"],
+  [
+    "also from the middle of a bar on",
+    "drums: q@2 q@2 h@2",
+    at(1, 1),
+    "drums: q@5 q@2 q@2 q@2 / q@0 rh. | rq rh rq",
+  ],
+  ["but a part of one doesn't", "drums: q@2 q@2 rh", at(1), "drums: q@2 q@2 q@5 q@5 / q@0 q@0 q@0 q@0"],
+  ["nor does a guitar's bar", "q@2:5 q@2:7 h", at(1), "q@2:5 q@2:7 h / q q q q"],
+])("a groove of one voice %s", (_, copied, place, after) => {
+  const isDrums = copied.startsWith("drums");
+  const there = isDrums ? "q@5 q@5 q@5 q@5 / q@0 q@0 q@0 q@0" : "q q q q / q q q q";
+  const before = song(`${copied} | ${there}`);
+  const paste = pasteBeats(extractBeats(before, range(0, copied.endsWith("rh") ? 1 : 2))!);
+  expect(edited(before, collapseTo(place), [paste])).toEqual(
+    song(after.replace(/^(drums: )?/, `${copied} | `)),
+  );
 });
 
 test("a copied bar that isn't full keeps its length", () => {

@@ -56,7 +56,7 @@ test.each<[string, SongModel | string, CursorPosition, EditCommand]>([
     "notes pasted into a pickup",
     pickup,
     at(0, 0, 1),
-    pasteBeats(extractBeats(song("bass: q q q q"), { anchor: at(0), focus: at(0, 3) })!),
+    pasteBeats(extractBeats(song("bass: q q q rq"), { anchor: at(0), focus: at(0, 2) })!),
   ],
   ["a longer rest in a pickup", "+isAnacrusis 3/4 q | h.\nbass: re re | h.", at(0, 1, 1), setRest("quarter")],
   ["a second voice in a pickup", pickup, at(0, 0, 0, 1), enterFret(3, { duration: "half" })],
