@@ -57,7 +57,7 @@ export interface BeatClipboardPayload {
 }
 
 export interface CopiedBar {
-  /** How long its metre makes it; missing when only a part of it was copied, or when it isn't full. */
+  /** How long its metre makes it; missing when only a part of it was copied, or when it is the only one and isn't full. */
   readonly ticks?: number;
   readonly isAnacrusis?: true;
   /** The beats of each voice; none where one is silent or wasn't copied. */
@@ -161,8 +161,10 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
     const start = index > 0 || isRepeat ? 0 : startBeatIndex;
     const end = isLast && !isRepeat ? endBeatIndex + 1 : Number.POSITIVE_INFINITY;
     const beatsOf = (voice: number) => bar.voices[voice]?.beats ?? [];
-    const isWhole = end >= beatsOf(voiceIndex).length;
     const length = isLast ? voiceTotalTicks({ beats: beatsOf(voiceIndex) }) : ticks;
+    // A few notes that are alone in their bar may be meant as such.
+    const isFull = heard.length > 1 || ticks - length <= TICK_TOLERANCE;
+    const isWhole = end >= beatsOf(voiceIndex).length && isFull;
     const copied = (voice: number) => {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;

@@ -4,7 +4,6 @@ import {
   collapseTo,
   type EditState,
   getBeat,
-  isPlainRest,
   type SongModel,
   validateSong,
   validationErrors,
@@ -140,7 +139,7 @@ test.each([
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
   [
     "also one that lasts as long as a rest",
-    "6(s@1:1 s s) rh",
+    "6(s@1:1 s s)",
     "q h.",
     at(0),
     "6(s@1:1 s s rs rs rs) h.",
@@ -154,7 +153,7 @@ test.each([
     "3(e e e@1:1 e e re) h",
     at(0, 4),
   ],
-  ["unless plain beats follow it", "3(q@1:1 e) q rq", "3(e e e) q h", at(0, 1), "3(q@1:1 e) q h", at(0, 2)],
+  ["unless plain beats follow it", "3(q@1:1 e) q", "3(e e e) q h", at(0, 1), "3(q@1:1 e) q h", at(0, 2)],
   ["what doesn't go on with a triplet", "q@1:1", "q 3(e e e) h", at(0, 2), "q q@1:1 h", at(0, 1)],
   ["or with any part of one", "3(q@1:1)", "5(q q q q q)", at(0), "3(q@1:1 rq rq) rh", at(0)],
   ["and leaves nothing of it", "e@1:1", "q 3(e e e) h", at(0, 3), "q e@1:1 re h", at(0, 1)],
@@ -169,7 +168,7 @@ test.each([
   ],
   [
     "a pickup takes as much as it holds",
-    "q q rh",
+    "q q",
     "+isAnacrusis q | rw",
     at(0),
     "+isAnacrusis q | q rh rq",
@@ -177,7 +176,7 @@ test.each([
   ],
   [
     "new bars are added at the end of all tracks",
-    "h.@1:1 h.@1:2 h@1:3 rq",
+    "9/4 h.@1:1 h.@1:2 h@1:3",
     "h.\nbass: 3/4 +clef=f4 h.",
     at(0),
     "h.@1:1 | h.@1:2 | h@1:3 rq\nbass: 3/4 +clef=f4 h. | +clef=f4 rh rq | +clef=f4 rh rq",
@@ -203,8 +202,7 @@ test.each([
   ["behind the last beat goes on in the next bar", "q@1:1", "w | h h", at(0, 1), "w | q@1:1 rq h", at(1)],
 ])("pasting: %s", (_, copied, before, position, after, cursor) => {
   const source = song(copied);
-  const lastNote = voiceAt(source, at(0))!.beats.findLastIndex((beat) => !isPlainRest(beat));
-  const result = pasted(copyOf(source, at(0), at(0, lastNote)), song(before), position);
+  const result = pasted(copyOf(source, ...wholeFirstBar(source)), song(before), position);
   expect(result?.model).toEqual(song(after));
   expect(result?.selection).toEqual(collapseTo(cursor));
 });
@@ -229,7 +227,7 @@ test("a lute has more strings than any guitar", () => {
 });
 
 test("notes of strings that the track lacks are dropped, grace notes too", () => {
-  const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p rh"), {
+  const sevenStrings = withFields(song("q@7:1,2:3 e@7:1+dynamics=p"), {
     "tracks[0].tuning": [35, 40, 45, 50, 55, 59, 64],
     "tracks[0].bars[0].voices[0].beats[0].grace": {
       type: "onBeat",
@@ -237,7 +235,7 @@ test("notes of strings that the track lacks are dropped, grace notes too", () =>
       notes: [{ string: 7, fret: 3 }],
     },
   });
-  const result = pasted(copyOf(sevenStrings, at(0), at(0, 1)), song("q q"));
+  const result = pasted(copyOf(sevenStrings, ...wholeFirstBar(sevenStrings)), song("q q"));
   expect(result?.model).toEqual(song("q@2:3 re+dynamics=p re"));
 });
 

@@ -9,7 +9,6 @@ import {
   copyOf,
   createFollowingBar,
   createRestBar,
-  createRestBeat,
   type EditCommand,
   groupVoiceTuplets,
   isExemptBar,
@@ -133,17 +132,13 @@ function copiedVoices(
 ): ReadonlyMap<number, readonly CopiedPart[]> | null {
   const all = Array.from({ length: MAX_VOICES }, (_, voice) => voice);
   const copied = all.filter((voice) => bars.some(({ voices }) => voices[voice]?.length));
-  const lengths = bars
-    .slice(0, -1)
-    .map(({ voices, ticks }) => Math.max(...voices.map((beats) => sumOf(restsInTime(beats, ticks)))));
   const partsOf = (voice: number) =>
-    bars.map(
-      ({ voices, ...bar }, index): CopiedPart => ({
-        ...bar,
-        beats: voices[voice]?.length || !isWhole(bar) ? (voices[voice] ?? []) : [createRestBeat("whole")],
-        length: lengths[index],
-      }),
-    );
+    bars.map(({ voices, ...bar }, index): CopiedPart => {
+      const length = Math.max(...voices.map((beats) => sumOf(restsInTime(beats, bar.ticks))));
+      const own = voices[voice] ?? [];
+      const beats = own.length > 0 || !isWhole(bar) ? own : createRestBar(length).voices[0]!.beats;
+      return { ...bar, beats, length: index < bars.length - 1 ? length : undefined };
+    });
   const [first] = copied;
   if (first === undefined) return null;
   if (!copied.includes(cursorVoice)) return new Map([[cursorVoice, partsOf(first)]]);
