@@ -1,4 +1,6 @@
 import {
+  type BeatAddress,
+  type CommandResult,
   contentTicks,
   createRestBar,
   createRestBeat,
@@ -12,13 +14,16 @@ import {
   mapList,
   restsToFillBar,
   type SongModel,
+  timeSignatureAt,
   updateBar,
   updateVoice,
   type VoiceModel,
+  voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { fitBeats } from "./fit-beats.ts";
-import { withoutRestsBehind } from "./rests.ts";
+import { restsBehind, withoutRestsBehind } from "./rests.ts";
+import { spliceBeats } from "./steps.ts";
 
 /**
  * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
@@ -47,6 +52,45 @@ export const fitPickups = (before: SongModel, after: SongModel): SongModel =>
   }, after);
 
 /**
+ * Where an edit made a pickup longer than it was, rests lead to the notes that the others have in it: the next bar follows these
+ * as before.
+ */
+export function keepUpbeats(before: SongModel, result: CommandResult): CommandResult {
+  const { masterBars, tracks } = result.model;
+  const edited = new Set(
+    tracks.flatMap((_, trackIndex) =>
+      editedBars(before, result.model, {}, trackIndex).map(({ barIndex }) => barIndex),
+    ),
+  );
+  const isKept = (barIndex: number) =>
+    isPickup(before.masterBars[barIndex]) && isPickup(masterBars[barIndex]) && !isSilentBar(before, barIndex);
+  return [...edited].filter(isKept).reduce((kept, barIndex) => {
+    const gained = contentTicks(result.model, barIndex)! - contentTicks(before, barIndex)!;
+    const signature = timeSignatureAt(masterBars, barIndex)!;
+    return gained <= 0
+      ? kept
+      : voicesOf(kept.model, barIndex).reduce((led, place) => {
+          const voice = voiceAt(led.model, place)!;
+          if (voice !== voiceAt(before, place) || isSilent(voice)) return led;
+          const first = voice.beats.findIndex((beat) => !isPlainRest(beat) || beat.tuplet);
+          const ticks = gained + voiceTotalTicks({ beats: voice.beats.slice(0, first) });
+          return spliceBeats(led, place, first, restsBehind([], ticks, signature));
+        }, kept);
+  }, result);
+}
+
+/** The first place of every voice in a bar. */
+const voicesOf = ({ tracks }: SongModel, barIndex: number): readonly BeatAddress[] =>
+  tracks.flatMap(({ bars }, trackIndex) =>
+    (bars[barIndex]?.voices ?? []).map((_, voiceIndex) => ({
+      trackIndex,
+      barIndex,
+      voiceIndex,
+      beatIndex: 0,
+    })),
+  );
+
+/**
  * The song with a bar that ends with its last note, in whichever track that is: the rests behind it go, and who plays nothing
  * there is silent for the whole bar. The very same song while all are silent.
  */
@@ -71,10 +115,17 @@ export function endWithNotes(song: SongModel, barIndex: number): SongModel {
   );
 }
 
-/** The voice with as many of its beats as fit, and rests for what is left; with all of them when notes would be lost. */
+/** The very same voice when no rests stand behind its notes. */
+function endedWithNotes(voice: VoiceModel): VoiceModel {
+  const beats = withoutRestsBehind(voice.beats);
+  return beats.length < voice.beats.length ? { ...voice, beats } : voice;
+}
+
+/** The voice with as many of its beats as fit, and rests for what is left; where notes would be lost, it ends with these. */
 function shortened(voice: VoiceModel, ticks: number): VoiceModel {
   const { head, tail } = fitBeats(voice.beats, ticks);
-  if (tail.length === 0 || tail.some(({ notes }) => notes.some((note) => !note.tiedToPrevious))) return voice;
+  if (tail.length === 0) return voice;
+  if (tail.some(({ notes }) => notes.some((note) => !note.tiedToPrevious))) return endedWithNotes(voice);
   const rests = restsToFillBar(voiceTotalTicks({ beats: head }) - ticks);
   return { ...voice, beats: [...head, ...rests.map(createRestBeat)] };
 }

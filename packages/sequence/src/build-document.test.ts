@@ -541,8 +541,9 @@ test("a swung beat ends where the next one starts", () => {
   ]);
 });
 
-test("a voice without beats begins and ends with its bar", () => {
-  const model = slow("w | 3/4 h.");
+test("a voice is silent up to the end of its bar", () => {
+  const model = slow("h q | 3/4 h.");
+  expect(createBeatTimes(model, songPerformance(model))(at(0, 2))).toEqual({ start: 3, end: 4 });
   expect(createBeatTimes(model, songPerformance(model))(at(1, 0, 0, 1))).toEqual({ start: 4, end: 7 });
   const within = { ...at(1, 0, 0, 1), offset: 960 };
   expect(createBeatTimes(model, songPerformance(model))(within)).toEqual({ start: 5, end: 7 });

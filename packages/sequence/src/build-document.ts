@@ -8,6 +8,7 @@ import {
   type TimeSignature,
   type TrackModel,
   voiceAt,
+  voiceTotalTicks,
 } from "@quavrelle/model";
 import type {
   BeatGridEntry,
@@ -232,8 +233,8 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 }
 
 /**
- * Says when a beat is first played, in seconds; null when it doesn't exist or is never played. A voice without beats is
- * silent for the whole bar.
+ * Says when a beat is first played, in seconds; null when it doesn't exist or is never played. Behind its last beat a voice is
+ * silent up to the end of the bar.
  */
 export function createBeatTimes(
   song: SongModel,
@@ -248,9 +249,10 @@ export function createBeatTimes(
     const instance = instances.find((played) => played.barIndex === barIndex);
     const beats = voiceAt(song, address)?.beats ?? [];
     const { tripletFeel } = song.masterBars[barIndex] ?? {};
+    const end = voiceTotalTicks({ beats });
     const place =
-      beats.length === 0
-        ? { onsetTick: 0, playTicks: geometry.durationTicks[barIndex] ?? 0 }
+      beatIndex === beats.length
+        ? { onsetTick: end, playTicks: Math.max(0, (geometry.durationTicks[barIndex] ?? 0) - end) }
         : playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
     if (!instance || !place) return null;
     const start = instance.startTick + place.onsetTick;

@@ -183,6 +183,27 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     enterFret(3),
     "e | w\nbass: e@1:3 | w",
   ],
+  [
+    "a longer part leaves the others at the bar line",
+    "e | w\nbass: re e / e | w",
+    at(0, 1),
+    eighth,
+    "e e@1:3 | w\nbass: re e / e | w",
+  ],
+  [
+    "also those that begin with rests",
+    "q | w\nbass: re e / q | w",
+    at(0, 1),
+    eighth,
+    "q e@1:3 | w\nbass: rq e / re q | w",
+  ],
+  [
+    "silence ends with what is written late in it",
+    "e | w\nbass: rw | w",
+    { ...at(0, 0, 1), offset: 480 },
+    eighth,
+    "re e | w\nbass: re e@1:3 | w",
+  ],
 ])("in a pickup %s", (_, before, place, command, after) =>
   expect(edited(song(`+isAnacrusis ${before}`), place, command)).toEqual(song(`+isAnacrusis ${after}`)),
 );

@@ -9,7 +9,7 @@ import {
   type SongModel,
 } from "@quavrelle/model";
 import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
-import { fitPickups } from "../pickups.ts";
+import { fitPickups, keepUpbeats } from "../pickups.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
@@ -59,9 +59,9 @@ export function finishEdit(
   };
   const takenBack = stateTakenBackTo(last, result);
   if (takenBack) return { ...told, ...takenBack };
-  const written = { ...result, model: keepWritten(before, result) };
+  const written = keepWritten(before, result);
   const { model, selection, change } = reflowed(before, written, reflow);
-  const moved = { ...result.change, beats: [...(result.change?.beats ?? []), ...(change?.beats ?? [])] };
+  const moved = { ...written.change, beats: [...(written.change?.beats ?? []), ...(change?.beats ?? [])] };
   const kept = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
     (song, keep) => keep(before, { change: moved, model: song }),
     model,
@@ -74,13 +74,16 @@ export function finishEdit(
     model: kept,
     selection,
     end: placeAfter(deed?.leaves ?? result.selection),
-    changes: [result.change, change].filter((moved) => moved !== undefined),
+    changes: [written.change, change].filter((moved) => moved !== undefined),
   };
 }
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
-const keepWritten = (before: SongModel, { change, ...result }: CommandResult): SongModel =>
-  change?.bars || change?.tracks ? result.model : fitPickups(before, endWrittenSimiles(before, result.model));
+function keepWritten(before: SongModel, result: CommandResult): CommandResult {
+  if (result.change?.bars || result.change?.tracks) return result;
+  const model = fitPickups(before, endWrittenSimiles(before, result.model));
+  return keepUpbeats(before, { ...result, model });
+}
 
 /** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */
 function reflowed(before: SongModel, result: CommandResult, options: ReflowOptions): EditedSong {
