@@ -331,5 +331,9 @@ test("cutting leaves rests of the same length, and nothing else", () => {
   const result = clearBeats()({ model: deepFreeze(model), selection });
   expect(result?.model).toEqual(song("rq+dynamics=p re+text=tacet 3(re e e)"));
   expect(result?.selection).toEqual(collapseTo(at(0)));
-  expect(clearBeats()({ ...result!, selection })).toBeNull();
+  expect(clearBeats()({ ...result!, selection })).toMatchObject({
+    model: result!.model,
+    selection: collapseTo(at(0)),
+  });
+  expect(clearBeats()(result!)).toBeNull();
 });

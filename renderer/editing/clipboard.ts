@@ -37,11 +37,12 @@ export const clearBeats = (): EditCommand => (state) => {
     (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
     state.model,
   );
+  const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(state.selection);
   const result = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
-  if (!result) return null;
+  if (!result)
+    return selection === state.selection ? null : { model: state.model, selection, label: "command.cut" };
   // As pasting reads them.
   const writes = parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
-  const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(state.selection);
   return { ...result, selection, opposite: { at: firstSelected(state.selection), does: { writes } } };
 };
 

@@ -164,9 +164,9 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
 export const deleteNote = (): EditCommand => (state) => {
   const { selection } = state;
   if (!isCollapsed(selection)) {
-    const deleted = deleteBeatsInRange(state);
-    const result = deleted && { ...deleted, selection: startOfSelection(selection) };
-    return withoutRestsAtEnd(state, result) ?? deleteSilentVoice(state);
+    const start = startOfSelection(selection);
+    const deleted = withoutRestsAtEnd(state, deleteBeatsInRange(state)) ?? deleteSilentVoice(state);
+    return { model: state.model, label: "command.deleteSelection", ...deleted, selection: start };
   }
   if (selection.focus.isGrace) return deleteGrace()(state);
   const result = withoutRestsAtEnd(state, deleteNoteAtCursor(state));
