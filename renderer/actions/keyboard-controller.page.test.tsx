@@ -1,11 +1,11 @@
 import type { MenuActionId } from "@quavrelle/bridge";
-import { collapseTo, getBeat } from "@quavrelle/model";
+import { collapseTo, type EditCommand, getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { act, type MouseEvent } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { scoreStore } from "../editing/index.ts";
+import { insertBeat, scoreStore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { MENU_COMMANDS, runAction } from "./actions.ts";
 import { KeyboardController } from "./keyboard.tsx";
@@ -79,6 +79,14 @@ test("two digits in quick succession make one fret and one undo step", async () 
   expect(fretsOfBar()).toEqual([12, 7, 7]);
   expect(scoreStore.getState().undoStack).toHaveLength(1);
   expect(onFretBufferChange.mock.calls).toEqual([["1"], [null]]);
+});
+
+test("an AI client's edit between two digits leaves them one fret", async () => {
+  await userEvent.keyboard("{ArrowRight}1");
+  const insertAhead: EditCommand = (state) => insertBeat()({ ...state, selection: collapseTo(at(0)) });
+  scoreStore.apply(insertAhead, 0, { keepsSelection: true, isByClient: true });
+  await userEvent.keyboard("2");
+  expect(fretsOfBar()).toEqual([undefined, 7, 12, 7]);
 });
 
 test("a digit typed to a piano shows its keys", async () => {

@@ -1,5 +1,5 @@
 import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
-import { collapseTo, getBeat, isCollapsed, MAX_FRET } from "@quavrelle/model";
+import { collapseTo, getBeat, isCollapsed, isSameValue, MAX_FRET, selectionAfter } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "zustand";
@@ -118,8 +118,11 @@ export function KeyboardController({
     window.addEventListener("keydown", listener);
     for (const type of PANEL_USES) window.addEventListener(type, bringPanelsUpToDate, true);
     const endHandingBack = handBackFocus();
-    const unsubscribe = scoreStore.subscribe((state, previous) => {
-      if (state.selection !== previous.selection) frets.clear();
+    const unsubscribe = scoreStore.subscribe(({ model, selection, changes }, previous) => {
+      // An AI client may edit the song between two digits.
+      const same =
+        model === previous.model ? previous.selection : selectionAfter(changes, previous.selection);
+      if (!isSameValue(selection, same)) frets.clear();
     });
     return () => {
       window.removeEventListener("keydown", listener);

@@ -113,11 +113,11 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   const { song } = action;
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
-  const { model: before, selection } = scoreStore.getState();
+  const { model: before, selection, isCursorPlaced } = scoreStore.getState();
   const isRevised = hasCopy(client);
   showDocument(song, { dirty: true });
   // The user goes on where they were: their next key would write into the first bar.
-  if (isRevised) scoreStore.setSelection(selection);
+  if (isRevised && isCursorPlaced) scoreStore.setSelection(selection);
   noteReading(client, true);
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;

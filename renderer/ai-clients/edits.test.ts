@@ -1,8 +1,8 @@
 import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { captureStore } from "../audio-input/index.ts";
-import { insertBar, scoreStore, toggleDot } from "../editing/index.ts";
+import { enterFret, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
@@ -70,9 +70,7 @@ test.each([
   expect(barOfCursor()).toBe(1);
 });
 
-test("the cursor stays at the beat of a user who has just pressed a key, unless that goes", async () => {
-  vi.stubGlobal("navigator", { userActivation: { isActive: true } });
-  onTestFinished(() => void vi.unstubAllGlobals());
+test("the cursor stays at the beat where the user has put it, unless that goes", async () => {
   open("w | h h | w", { barIndex: 1 });
   const { call } = client();
   expect(await call("insertBar", beat(0, 0))).toMatchObject({
@@ -84,9 +82,16 @@ test("the cursor stays at the beat of a user who has just pressed a key, unless 
   expect(barOfCursor()).toBe(2);
 });
 
-test("a client's undo leaves the cursor and the length of the next note to such a user", async () => {
-  vi.stubGlobal("navigator", { userActivation: { isActive: true } });
-  onTestFinished(() => void vi.unstubAllGlobals());
+test("a user who wrote where a client left the cursor goes on there", async () => {
+  open("w | rw | rw");
+  const { call } = client();
+  await call("setFret", { ...beat(0, 1), string: 1, fret: 5 });
+  scoreStore.apply(enterFret(1));
+  await call("setFret", { ...beat(0, 2), string: 1, fret: 5 });
+  expect(barOfCursor()).toBe(1);
+});
+
+test("a client's undo leaves the cursor and the length of the next note to the user", async () => {
   open("h h | rw");
   const { call } = client();
   await call("setFret", { ...beat(1), string: 1, fret: 5 });

@@ -110,7 +110,7 @@ async function applyCommand(
   if (windowStore.getState().isTyping && command(scoreStore.getState())?.change) commitFocusedField();
   const before = scoreStore.getState();
   const result = command(before);
-  const keepsSelection = needsCursor(approval);
+  const keepsSelection = needsCursor();
   const options = { reflow: REFLOW_OFF, keepsSelection, isByClient: true };
   if (!result || !editFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
   const { model, undoStack } = scoreStore.getState();
@@ -127,15 +127,13 @@ async function applyCommand(
 }
 
 /**
- * Whether the user needs the cursor where it is: they have just approved the edit and go on, are typing a text for the beat
- * at the cursor, or have just pressed a key or are playing notes in, and the next is written there. Else the cursor goes
- * along with a client's edits, and shows them.
+ * Whether the user needs the cursor where it is: they have put it there, are typing a text for the beat, or are playing notes
+ * in. One that nobody but clients has moved goes along with their edits, and shows them.
  */
-const needsCursor = (approval: ApprovalContext | null): boolean =>
-  approval !== null ||
+const needsCursor = (): boolean =>
+  scoreStore.getState().isCursorPlaced ||
   windowStore.getState().isTyping ||
-  captureStore.getState().isListening ||
-  (globalThis.navigator?.userActivation?.isActive ?? false);
+  captureStore.getState().isListening;
 
 /** Takes back the last edit, or makes it again. The user's own ones are touched only with their consent. */
 async function applyHistory(
@@ -162,7 +160,7 @@ async function applyHistory(
       `the last edit, ${name}, is the user's own. They can ${kind} it with ${keys}; correct yours with another edit`,
     );
   }
-  editFor(client, () => scoreStore[kind]({ keepsSelection: needsCursor(approval) }));
+  editFor(client, () => scoreStore[kind]({ keepsSelection: needsCursor(), isByClient: true }));
   return {
     applied: true,
     undoLabel: aiLabel(`command.${kind}`),

@@ -34,6 +34,8 @@ export interface ScoreFields {
   readonly selection: Selection;
   /** How long the next entered note is. */
   readonly inputLength: WrittenLength;
+  /** The user has chosen where the cursor stands, or written there: it isn't merely where a client's edit took it. */
+  readonly isCursorPlaced: boolean;
   /**
    * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
    * with `placeAfter` each time that `model` changes.
@@ -86,13 +88,14 @@ interface ScoreActions {
 }
 
 interface StepOptions {
-  /** The selection stays with its beats, unless they are gone: the step is not the user's. */
+  /** The selection stays with its beats, unless they are gone. */
   readonly keepsSelection?: boolean;
+  /** The step is an AI client's, not the user's. */
+  readonly isByClient?: boolean;
 }
 
 interface EditOptions extends StepOptions {
   readonly reflow?: ReflowOptions;
-  readonly isByClient?: boolean;
 }
 
 export interface ReplaceOptions {
@@ -233,6 +236,7 @@ function documentFields(
     model: song,
     selection,
     inputLength: noteLengthAt({ model: song, selection }) ?? inputLengthOf({}),
+    isCursorPlaced: false,
     changes: [],
     undoStack: [],
     redoStack: [],
@@ -254,14 +258,19 @@ function reflowOptionsFromSettings(): ReflowOptions {
 function cursorBehind(
   before: ScoreFields,
   step: Pick<FinishedEdit, "model" | "selection" | "inputLength" | "changes">,
-  { keepsSelection = false }: StepOptions = {},
-): Pick<ScoreFields, "selection" | "inputLength"> {
+  { keepsSelection = false, isByClient = false }: StepOptions = {},
+): Pick<ScoreFields, "selection" | "inputLength" | "isCursorPlaced"> {
   const { model, changes } = step;
   const kept = keepsSelection && selectionAfter(changes, before.selection);
   if (kept && kept.focus.beatIndex >= 0)
-    return { selection: withinSong(model, kept), inputLength: before.inputLength };
+    return {
+      selection: withinSong(model, kept),
+      inputLength: before.inputLength,
+      isCursorPlaced: before.isCursorPlaced,
+    };
   const selection = withinSong(model, step.selection);
-  return { selection, inputLength: step.inputLength ?? followedLength(before, { model, selection }) };
+  const inputLength = step.inputLength ?? followedLength(before, { model, selection });
+  return { selection, inputLength, isCursorPlaced: !isByClient };
 }
 
 /** The selection clamped into the song; the very same one when it fits. */

@@ -12,9 +12,10 @@ export const startAfresh = () =>
     uiSettingsStore.setState(uiSettingsStore.getInitialState(), true);
   });
 
-/** Opens a song, written as the model's tests write it, with the cursor on its first beat or elsewhere. */
-export function open(text: string | SongModel, at: Partial<CursorPosition> = {}): void {
+/** Opens a song, written as the model's tests write it. The cursor is on its first beat, or where the user has put it. */
+export function open(text: string | SongModel, at?: Partial<CursorPosition>): void {
   scoreStore.replaceDocument(typeof text === "string" ? song(text) : text);
+  if (!at) return;
   const start = { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 };
   scoreStore.setSelection(collapseTo({ ...start, ...at }));
 }
