@@ -245,9 +245,11 @@ export const setNotePitch =
   (address: BeatAddress, noteIndex: number, octave: number, tone: number): EditCommand =>
   (state) => {
     if (!trackAt(state.model, address, "pitched") || !isValidPitch(octave, tone)) return null;
-    const played = getBeat(state.model, address)?.notes[noteIndex];
-    if (!played) return null;
-    const start = soundStart(state.model, address, played);
+    const chord = getBeat(state.model, address)?.notes ?? [];
+    const played = chord[noteIndex];
+    const isFree = ({ notes }: Pick<BeatModel, "notes">) => !isTaken(notes, { octave, tone });
+    if (!played || !isFree({ notes: chord })) return null;
+    const start = soundStart(state.model, address, played, isFree);
     const first = getBeat(state.model, start)!.notes.findIndex(
       (note) => noteIdentityKey(note) === noteIdentityKey(played),
     );

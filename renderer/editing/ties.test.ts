@@ -168,3 +168,48 @@ test("a note cut at the bar line stays one sound when it gets another fret", () 
   store.apply(setFret(7), 0, { reflow });
   expect(store.getState().model).toEqual(song("h. q@1:7~ | ~q@1:7 rh rq"));
 });
+
+test("a tie ends before a chord that has the new key already", () => {
+  const tied = "tracks[0].bars[0].voices[0].beats[1].notes[0].tiedToPrevious";
+  const held = withFields(song("piano: q@F4,A4 q@F4,A#4 h@F4+tiedToPrevious"), { [tied]: true });
+  store.replaceDocument(held);
+  store.apply(setNotePitch(at(0, 1), 0, 5, 10));
+  expect(store.getState().model).toBe(held);
+  store.apply(setNotePitch(at(0), 0, 5, 10));
+  expect(store.getState().model).toEqual(song("piano: q@A#4,A4 q@F4,A#4 h@F4+tiedToPrevious"));
+});
+
+const inBar = (barIndex: number, beatIndex = 0) => collapseTo({ ...at(barIndex, beatIndex), string: 1 });
+
+test("a tie into the second ending goes on from before the first, and with that alone", () => {
+  const signs = { "[0].repeatStart": true, "[1].alternateEndings": [1], "[1].repeatEnd": { count: 2 } };
+  const played = (text: string) =>
+    withFields(
+      song(text),
+      Object.fromEntries(Object.entries(signs).map(([path, sign]) => [`masterBars${path}`, sign])),
+    );
+  store.replaceDocument(played("w@1:5 | w@1:7 | w@1:5"));
+  const edit = (barIndex: number, command: EditCommand) => {
+    store.setSelection(inBar(barIndex));
+    store.apply(command, barIndex * 1000);
+    return store.getState().model;
+  };
+  expect(edit(2, toggleTie())).toEqual(played("w@1:5 | w@1:7 | w@1:5+tiedToPrevious"));
+  expect(edit(1, setFret(8))).toEqual(played("w@1:5 | w@1:8 | w@1:5+tiedToPrevious"));
+  expect(edit(0, setFret(4))).toEqual(played("w@1:4 | w@1:8 | w@1:4+tiedToPrevious"));
+});
+
+test.each([
+  ["behind a rest it is struck", "w@1:5~ | ~h.@1:5 rq | rw", "w@1:5~ | ~h.@1:5 rq | h.@1:5 rq"],
+  [
+    "behind other strings it rings on",
+    "w@1:5~ | ~h@1:5 h@2:0 | rw",
+    "w@1:5~ | ~h@1:5 h@2:0 | h@1:5+tiedToPrevious h@2:0",
+  ],
+])("of a copied bar that begins with a tied note, %s", (_, before, after) => {
+  const model = song(before);
+  store.replaceDocument(model);
+  store.setSelection(inBar(2));
+  store.apply(pasteBeats(extractBeats(model, { anchor: inBar(1).anchor, focus: inBar(1, 1).focus })!));
+  expect(store.getState().model).toEqual(song(after));
+});

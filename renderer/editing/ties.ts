@@ -1,10 +1,10 @@
 import {
-  type BarModel,
   type BeatAddress,
   type BeatModel,
   type Bend,
   beatsInRange,
   type CommandResult,
+  type EarlierNote,
   type EditCommand,
   type EditState,
   type GraceNoteModel,
@@ -13,25 +13,26 @@ import {
   isCollapsed,
   isPitchedNote,
   isStringNote,
+  jumpsOf,
   LINK_REACH_BARS,
   mapList,
   type NoteModel,
+  noteBefore,
   noteIdentityKey,
+  type PlaceInTrack,
+  type PlayedTrack,
+  removeAt,
+  replaceAt,
   type SongModel,
+  soundBefore,
+  tieSource,
   updateBeat,
   withField,
   withTruePitch,
 } from "@quavrelle/model";
+import { isTaken } from "./notes-that-fit.ts";
 import { applyToNotes, asSetting, collectTargetNotes } from "./steps.ts";
-import {
-  beatAt,
-  beatsBefore,
-  type Edited,
-  firstBeat,
-  type PlaceInTrack,
-  type TrackChange,
-  trackChange,
-} from "./track-change.ts";
+import { beatAt, type Edited, type TrackChange, trackChange } from "./track-change.ts";
 
 /*
  * A tied note goes on with the one before it on its string, or of its pitch. The user ties notes, and after every edit
@@ -76,7 +77,7 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
   for (const [index, address] of addresses.entries()) {
     for (const note of getBeat(model, address)?.notes ?? []) {
       if (!targets.has(note)) continue;
-      if (addresses.length > 1 && !goesOnWith(model, address, note, addresses[index - 1])) continue;
+      if (addresses.length > 1 && !isRepeated(model, addresses, index, note)) continue;
       const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
       if (!sound) continue;
       const held = sound === note ? note : withTruePitch(note, sound);
@@ -86,16 +87,19 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
   return tied;
 }
 
-/** Whether a tie of the note would lead from that beat, or from a grace note of its own. */
-function goesOnWith(
+/** Whether a tie of the note would lead from the selected beat right before its own, or from a grace note there. */
+function isRepeated(
   model: SongModel,
-  address: BeatAddress,
+  selected: readonly BeatAddress[],
+  index: number,
   note: NoteModel,
-  before: BeatAddress | undefined,
 ): boolean {
-  const isSame = (other: NoteModel | GraceNoteModel) => noteIdentityKey(other) === noteIdentityKey(note);
-  const notesBefore = (before && getBeat(model, before)?.notes) ?? [];
-  return notesBefore.some(isSame) || graceStepsOf(getBeat(model, address)?.grace).flat().some(isSame);
+  const address = selected[index]!;
+  const source = noteBefore(playedTrack(model, address.trackIndex), address, note);
+  const isSource = (other: BeatAddress | undefined) => other && getBeat(model, other) === source?.beat;
+  return (
+    [address, selected[index - 1]].some(isSource) || (source?.isOverJump === true && selected.some(isSource))
+  );
 }
 
 /** The note as it sounds when it goes on with the one before; undefined when there is none to go on with. */
@@ -104,36 +108,37 @@ function soundToGoOn(
   address: BeatAddress,
   note: NoteModel,
 ): NoteModel | undefined {
-  const { bars } = model.tracks[address.trackIndex]!;
-  const source = tieSource(bars, address, note);
+  const played = playedTrack(model, address.trackIndex);
+  const own = getBeat(model, address);
+  const before = soundBefore(played, address, anyNote)?.beat;
+  const source = noteBefore(played, address, note);
   // A string rings on while others are played; a key or drum of bars ago would drone.
-  const beatsToHold = [beatAt(bars, address), soundingBeatBefore(bars, address)];
-  const isHeld = source && (isStringNote(note) || beatsToHold.includes(source.beat));
-  const held = isHeld ? source.note : loneNoteBefore(bars, address, note);
+  const isHeld = source && (isStringNote(note) || source.beat === own || source.beat === before);
+  // A single key after another single one can only be meant to hold that.
+  const isLone = isPitchedNote(note) && own?.notes.length === 1 && before?.notes.length === 1;
+  const held = isHeld ? source.note : isLone ? before.notes[0] : undefined;
   const sound = held && withSoundOf(note, held);
   return sound === note || isCollapsed(selection) ? sound : undefined;
 }
 
-/** A single key after another single one can only be meant to hold that. */
-function loneNoteBefore(...[bars, address, note]: Parameters<typeof tieSource>): NoteModel | undefined {
-  const own = bars[address.barIndex]!.voices[address.voiceIndex]!.beats[address.beatIndex]!;
-  const notes = soundingBeatBefore(bars, address)?.notes ?? [];
-  return isPitchedNote(note) && own.notes.length === 1 && notes.length === 1 ? notes[0] : undefined;
-}
-
 /**
  * The beat in which the sound of a note begins: its own, or for a tied note the first of its chain. Whoever gives the
- * note another fret or pitch does it there, and the chain follows.
+ * note another fret or pitch does it there, and the chain follows; it begins behind a beat that isn't free for that.
  */
-export function soundStart({ tracks }: SongModel, address: BeatAddress, note: NoteModel): BeatAddress {
+export function soundStart(
+  model: SongModel,
+  address: BeatAddress,
+  note: NoteModel,
+  isFree: (beat: BeatModel) => boolean = () => true,
+): BeatAddress {
   const { trackIndex } = address;
-  const { bars } = tracks[trackIndex]!;
+  const played = playedTrack(model, trackIndex);
   let start: { readonly place: PlaceInTrack; readonly note: NoteModel } = { place: address, note };
   while (start.note.tiedToPrevious) {
-    const source = tieSource(bars, start.place, start.note);
+    const source = tieSource(played, start.place, start.note);
     // A grace note that is held has a sound of its own.
-    if (!source || source.beat === beatAt(bars, start.place)) break;
-    if (withSoundOf(note, source.note) !== note) break;
+    if (!source || source.beat === beatAt(played.track.bars, start.place)) break;
+    if (withSoundOf(note, source.note) !== note || !isFree(source.beat)) break;
     start = source;
   }
   const { barIndex, voiceIndex, beatIndex } = start.place;
@@ -144,14 +149,14 @@ export function soundStart({ tracks }: SongModel, address: BeatAddress, note: No
  * Where tied notes stand that say another fret than the one they go on with: that is what sounds. No edit makes such ties,
  * but songs from outside can have them.
  */
-export const findMisheardTies = ({ tracks }: SongModel): readonly BeatAddress[] =>
-  tracks.flatMap(({ bars }, trackIndex) =>
+export const findMisheardTies = (model: SongModel): readonly BeatAddress[] =>
+  model.tracks.flatMap(({ bars }, trackIndex) =>
     bars.flatMap(({ voices }, barIndex) =>
       voices.flatMap(({ beats }, voiceIndex) =>
         beats.flatMap(({ notes }, beatIndex) => {
           const place = { barIndex, voiceIndex, beatIndex };
           const isMisheard = notes.some((note) => {
-            const source = note.tiedToPrevious && tieSource(bars, place, note);
+            const source = note.tiedToPrevious && tieSource(playedTrack(model, trackIndex), place, note);
             return source && withSoundOf(note, source.note) !== note;
           });
           return isMisheard ? [{ trackIndex, ...place }] : [];
@@ -177,21 +182,23 @@ export const keepTies = (before: SongModel, edited: Edited, keep: KeepTie = held
 
 /** The same after reflow. That moves notes and cuts them, but changes none: only its rests end a sound. */
 export const endTiesAtRests = (before: SongModel, reflowed: Edited): SongModel =>
-  keepTies(before, reflowed, (note, beat, place, bars, { old, oldPlaceOf }) => {
-    const oldPlace = oldPlaceOf(beat, place);
-    return oldPlace && isCutOff(note, [bars, place], [old, oldPlace]) ? struckAnew(note) : note;
-  });
+  keepTies(before, reflowed, (tied) =>
+    tied.change.oldPlaceOf(tied.beat, tied.place) && isCutOff(tied) ? struckAnew(tied.note) : tied.note,
+  );
 
 /** What becomes of a tied note. */
-type KeepTie = (
-  note: NoteModel,
-  beat: BeatModel,
-  place: PlaceInTrack,
-  bars: readonly BarModel[],
-  change: TrackChange,
-) => NoteModel;
+type KeepTie = (tied: TiedNote) => NoteModel;
 
-/** Goes through the edited bars, and through those behind them that ties reach. */
+/** A tied note in the song that an edit made. */
+interface TiedNote {
+  readonly note: NoteModel;
+  readonly beat: BeatModel;
+  readonly place: PlaceInTrack;
+  readonly played: PlayedTrack;
+  readonly change: TrackChange;
+}
+
+/** Goes through the edited bars, and through all that ties from there reach. */
 function keepTiesOfTrack(
   edited: SongModel,
   trackIndex: number,
@@ -199,77 +206,91 @@ function keepTiesOfTrack(
   keep: KeepTie,
 ): SongModel {
   let song = edited;
-  let end = change.end + LINK_REACH_BARS;
-  for (let barIndex = change.start; barIndex < end; barIndex += 1) {
+  const reached = new Set<number>();
+  const reachFrom = (start: number, end: number) => {
+    for (let bar = start; bar < end + LINK_REACH_BARS; bar += 1) reached.add(bar);
+    for (const { from, to } of jumpsOf(song.masterBars)) if (from >= start - 1 && from < end) reached.add(to);
+  };
+  reachFrom(change.start, change.end);
+  // It grows on the way: what is tied to a changed note is reached, too.
+  for (const barIndex of reached) {
     for (const [voiceIndex, { beats }] of song.tracks[trackIndex]!.bars[barIndex]?.voices.entries() ?? []) {
       for (const [beatIndex, beat] of beats.entries()) {
         if (!beat.notes.some((note) => note.tiedToPrevious)) continue;
         const place = { barIndex, voiceIndex, beatIndex };
-        const { bars } = song.tracks[trackIndex]!;
-        const kept = mapList(beat, "notes", (note) =>
-          note.tiedToPrevious
-            ? bentAsLed(keep(note, beat, place, bars, change), beat, place, bars, change)
-            : note,
-        );
+        const played = playedTrack(song, trackIndex);
+        const led = mapList(beat, "notes", (note) => {
+          const tied = { note, beat, place, played, change };
+          return note.tiedToPrevious ? bentAsLed({ ...tied, note: keep(tied) }) : note;
+        });
+        const kept = withoutClashes(beat, led);
         if (kept === beat) continue;
         const address = { trackIndex, ...place };
         song = updateBeat(song, address, () => kept);
         change.gone.add(beat);
         change.arrived.add(getBeat(song, address)!);
-        end = Math.max(end, barIndex + LINK_REACH_BARS + 1);
+        reachFrom(barIndex, barIndex + 1);
       }
     }
   }
   return song;
 }
 
+/** The chord with its tied keys as they were led, but those struck as before that would come upon another one. */
+function withoutClashes(beat: BeatModel, led: BeatModel): BeatModel {
+  const clash = led.notes.findIndex(
+    (note, index) =>
+      noteIdentityKey(note) !== noteIdentityKey(beat.notes[index]!) &&
+      isTaken(removeAt(led.notes, index), note),
+  );
+  if (clash < 0) return led;
+  return withoutClashes(beat, {
+    ...led,
+    notes: replaceAt(led.notes, clash, struckAnew(beat.notes[clash]!)),
+  });
+}
+
 /** The tied note as it goes on after the edit, or as a note of its own. */
-function heldOrStruck(
-  note: NoteModel,
-  beat: BeatModel,
-  place: PlaceInTrack,
-  bars: readonly BarModel[],
-  { old, gone, arrived, oldPlaceOf, isRemoved }: TrackChange,
-): NoteModel {
+function heldOrStruck(tied: TiedNote): NoteModel {
+  const { note, beat, place, played, change } = tied;
+  const { before: old, gone, arrived, isRemoved } = change;
   const struck = struckAnew(note);
-  const source = tieSource(bars, place, note);
-  const oldPlace = oldPlaceOf(beat, place);
-  const oldSource = oldPlace && tieSource(old, oldPlace, note);
-  if (isCutOff(note, [bars, place], [old, oldPlace ?? place])) return struck;
+  if (isCutOff(tied)) return struck;
+  const source = noteBefore(played, place, note);
+  const oldPlace = change.oldPlaceOf(beat, place);
   if (!oldPlace) {
     // The note itself was edited. A fret typed on it makes it a note of its own.
-    const oldNote = beatAt(old, place)?.notes.find(
-      (other) => noteIdentityKey(other) === noteIdentityKey(note),
-    );
+    const past = pastOf(tied);
+    const oldBeat = past && beatAt(old.track.bars, past);
+    const oldNote = oldBeat?.notes.find((other) => noteIdentityKey(other) === noteIdentityKey(note));
     const held = source && withSoundOf(note, source.note);
     if (held === note) return note;
     const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
     // What holds on to a grace note goes with that, and doesn't look for another note when it is gone.
-    if (oldNote && tieSource(old, place, oldNote)?.beat === beatAt(old, place)) {
+    if (past && oldNote && tieSource(old, past, oldNote)?.beat === oldBeat) {
       const grace = lastGraceNote(beat, note);
       return grace && wasHeld ? withSoundOf(note, grace) : struck;
     }
     return held && wasHeld ? held : struck;
   }
+  const oldSource = tieSource(old, oldPlace, note);
   // Imported songs may hold ties that lead nowhere.
   if (!oldSource || source?.beat === oldSource.beat) return note;
   const isSourceNew = source !== undefined && arrived.has(source.beat);
   if (!gone.has(oldSource.beat))
     return isSourceNew && withSoundOf(note, source.note) === note ? note : struck;
   // Of a held sound whose middle is gone, the rest goes on.
-  const isNext = source !== undefined && source.beat === soundingBeatBefore(bars, place);
-  if (isNext && source.beat === lastLeft(old, oldSource, gone)) return note;
-  const successor = isSourceNew
-    ? source.note
-    : repitched(oldSource, soundingBeatBefore(bars, place), arrived);
+  const last = soundBefore(played, place, anyNote)?.beat;
+  if (source && source.beat === last && last === lastLeft(old, oldSource, gone)) return note;
+  const successor = isSourceNew ? source.note : repitched(oldSource, last, arrived);
   const held = successor && withSoundOf(note, successor);
   return held && (held === note || !isRemoved(oldSource.place)) ? held : struck;
 }
 
 /** The last beat of a held sound, from this part of it backwards, that is still there. */
 function lastLeft(
-  old: readonly BarModel[],
-  { beat, note, place }: TieEnd,
+  old: PlayedTrack,
+  { beat, note, place }: EarlierNote,
   gone: ReadonlySet<BeatModel>,
 ): BeatModel | undefined {
   if (!gone.has(beat)) return beat;
@@ -290,27 +311,27 @@ const goesOn = (bend: Bend | undefined): bend is Bend =>
   bend?.points[0] !== undefined && bend.points[0].quarterTones > 0 && !bend.type.startsWith("prebend");
 
 /** The tied note with a bend that starts where an edit has led the one before it; without one when that is bent no more. */
-function bentAsLed(
-  note: NoteModel,
-  beat: BeatModel,
-  place: PlaceInTrack,
-  bars: readonly BarModel[],
-  { old, oldPlaceOf, changedFrom }: TrackChange,
-): NoteModel {
+function bentAsLed(tied: TiedNote): NoteModel {
+  const { note, place, played, change } = tied;
   if (!note.tiedToPrevious || !goesOn(note.bend)) return note;
-  const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
-  const isOldBend = oldPlace && beatAt(old, oldPlace)?.notes.some(({ bend }) => bend === note.bend);
+  const past = pastOf(tied);
+  const isOldBend =
+    past && beatAt(change.before.track.bars, past)?.notes.some(({ bend }) => bend === note.bend);
   if (!isOldBend) return note;
-  const height = heightBefore(bars, place, note);
-  if (height === heightBefore(old, oldPlace, note)) return note;
+  const height = heightBefore(played, place, note);
+  if (height === heightBefore(change.before, past, note)) return note;
   return withField(note, "bend", bendFrom(height, note.bend));
 }
 
+/** Where the note stood before the edit, or what became it; undefined when the edit put it there. */
+const pastOf = ({ beat, place, change }: TiedNote): PlaceInTrack | undefined =>
+  change.oldPlaceOf(beat, place) ?? change.changedFrom(place);
+
 /** How high a tied note is bent when it begins, in quarter tones. */
-function heightBefore(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): number {
-  const source = tieSource(bars, place, note);
+function heightBefore(played: PlayedTrack, place: PlaceInTrack, note: NoteModel): number {
+  const source = tieSource(played, place, note);
   if (!source || source.note.bend) return source?.note.bend?.points.at(-1)?.quarterTones ?? 0;
-  return "tiedToPrevious" in source.note ? heightBefore(bars, source.place, source.note) : 0;
+  return "tiedToPrevious" in source.note ? heightBefore(played, source.place, source.note) : 0;
 }
 
 /**
@@ -328,24 +349,30 @@ function bendFrom(height: number, { type, points }: Bend): Bend | null {
   return height > 0 ? { type: "hold", points: led } : null;
 }
 
-/** Whether a rest came between the note and the one that it goes on with. */
-const isCutOff = (
-  note: NoteModel,
-  now: readonly [readonly BarModel[], PlaceInTrack],
-  before: readonly [readonly BarModel[], PlaceInTrack],
-): boolean => goesOverRest(note, ...now) && !goesOverRest(note, ...before);
-
-/** Whether the voice is silent for a beat, or a whole bar, between the note and the one that it goes on with. */
-function goesOverRest(note: NoteModel, bars: readonly BarModel[], place: PlaceInTrack): boolean {
-  const from = tieSource(bars, place, note)?.place;
+/**
+ * Whether a rest came between the note and the one that it goes on with. Notes that were copied together stay as they were.
+ */
+function isCutOff(tied: TiedNote): boolean {
+  const { note, place, played, change } = tied;
+  const from = acrossRest(note, played, place);
   if (!from) return false;
+  const past = pastOf(tied);
+  if (past) return !acrossRest(note, change.before, past);
+  return !change.arrived.has(from.beat) || change.changedFrom(from.place) !== undefined;
+}
+
+/** What the note goes on with, when the voice is silent for a beat or a whole bar between the two. */
+function acrossRest(note: NoteModel, played: PlayedTrack, place: PlaceInTrack): EarlierNote | undefined {
+  const source = noteBefore(played, place, note);
+  if (!source || source.isOverJump) return undefined;
+  const from = source.place;
   for (let barIndex = from.barIndex; barIndex <= place.barIndex; barIndex += 1) {
-    const beats = bars[barIndex]?.voices[place.voiceIndex]?.beats ?? [];
+    const beats = played.track.bars[barIndex]?.voices[place.voiceIndex]?.beats ?? [];
     const start = barIndex === from.barIndex ? from.beatIndex + 1 : 0;
     const end = barIndex === place.barIndex ? place.beatIndex : beats.length;
-    if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return true;
+    if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return source;
   }
-  return false;
+  return undefined;
 }
 
 /** What became of a key that an edit replaced by another one in its beat. */
@@ -359,46 +386,22 @@ function repitched(
   return now.notes[beat.notes.indexOf(note)];
 }
 
-/*
- * What a tie goes on with.
- */
-
-/**
- * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note
- * of its own beat, which is mostly bent then; one that sounds something else is only passed.
- */
-function tieSource(bars: readonly BarModel[], place: PlaceInTrack, note: NoteModel): TieEnd | undefined {
-  const identity = noteIdentityKey(note);
-  const own = beatAt(bars, place);
-  const grace = own && lastGraceNote(own, note);
-  if (own && grace && withSoundOf(note, grace) === note) return { beat: own, note: grace, place };
-  for (const { beat, place: earlier } of beatsBefore(bars, place)) {
-    const source = beat.notes.find((other) => noteIdentityKey(other) === identity);
-    if (source) return { beat, note: source, place: earlier };
-  }
-  return undefined;
-}
-
 /** The last grace note of the beat on the note's string, of its pitch or drum. */
 export const lastGraceNote = ({ grace }: BeatModel, note: NoteModel): GraceNoteModel | undefined =>
   graceStepsOf(grace)
     .flat()
     .findLast((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
-/** The last beat with notes before the place. */
-const soundingBeatBefore = (bars: readonly BarModel[], place: PlaceInTrack): BeatModel | undefined =>
-  firstBeat(beatsBefore(bars, place), ({ notes }) => notes.length > 0)?.beat;
+const playedTrack = ({ masterBars, tracks }: SongModel, trackIndex: number): PlayedTrack => ({
+  masterBars,
+  track: tracks[trackIndex]!,
+});
+
+const anyNote = ({ notes }: BeatModel): NoteModel | undefined => notes[0];
 
 /** The note with the fret or pitch of the other, and its own techniques; the very same when they agree. */
 function withSoundOf(note: NoteModel, { fret, octave, tone }: NoteModel): NoteModel {
   if (isStringNote(note) && fret !== undefined) return note.fret === fret ? note : { ...note, fret };
   if (!isPitchedNote(note) || octave === undefined || tone === undefined) return note;
   return note.octave === octave && note.tone === tone ? note : { ...note, octave, tone };
-}
-
-/** A note in one voice of a track. */
-interface TieEnd {
-  readonly place: PlaceInTrack;
-  readonly beat: BeatModel;
-  readonly note: NoteModel | GraceNoteModel;
 }

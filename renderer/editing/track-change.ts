@@ -6,6 +6,8 @@ import {
   isSameVoice,
   LINK_REACH_BARS,
   mapList,
+  type PlaceInTrack,
+  type PlayedTrack,
   placeAfter,
   type SongModel,
 } from "@quavrelle/model";
@@ -18,6 +20,8 @@ import {
 export type Edited = Pick<CommandResult, "model" | "change">;
 
 export interface TrackChange {
+  /** The track before the edit. */
+  readonly before: PlayedTrack;
   readonly old: readonly BarModel[];
   /** The edited bars as they are now; none when they are equal. */
   readonly start: number;
@@ -30,13 +34,6 @@ export interface TrackChange {
   changedFrom(place: PlaceInTrack): PlaceInTrack | undefined;
   /** Whether the edit took out the beat that stood there, rather than change it. */
   isRemoved(oldPlace: PlaceInTrack): boolean;
-}
-
-/** A beat in one voice of a track. */
-export interface PlaceInTrack {
-  readonly barIndex: number;
-  readonly voiceIndex: number;
-  readonly beatIndex: number;
 }
 
 /** Null for a track that is new or the very same. */
@@ -60,6 +57,7 @@ export function trackChange(
   const beatIndexAfter = (place: PlaceInTrack) =>
     placeAfter(moved, { ...place, trackIndex: oldIndex }).beatIndex;
   return {
+    before: { masterBars: before.masterBars, track: oldTrack },
     old,
     start,
     end,

@@ -192,7 +192,7 @@ export {
   voiceTotalTicks,
   type WrittenLength,
 } from "./time/durations.ts";
-export { leadingBars, playingOrder } from "./time/playing-order.ts";
+export { jumpsOf, leadingBars, playingOrder } from "./time/playing-order.ts";
 export {
   DEFAULT_KEY_SIGNATURE,
   DEFAULT_TIME_SIGNATURE,

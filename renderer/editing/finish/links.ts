@@ -5,18 +5,12 @@ import {
   leadsToNext,
   mapList,
   type NoteModel,
+  type PlaceInTrack,
   type SongModel,
   withField,
 } from "@quavrelle/model";
 import { withSlideOut } from "../techniques.ts";
-import {
-  beatAt,
-  beatsBehind,
-  type Edited,
-  keepBeats,
-  type PlaceInTrack,
-  type TrackChange,
-} from "../track-change.ts";
+import { beatAt, beatsBehind, type Edited, keepBeats, type TrackChange } from "../track-change.ts";
 
 /*
  * Hammer-ons and slides lead to the next note on their string.

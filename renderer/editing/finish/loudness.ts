@@ -7,6 +7,7 @@ import {
   dynamicsAt,
   leadingVoice,
   mapList,
+  type PlaceInTrack,
   type SongModel,
   withField,
 } from "@quavrelle/model";
@@ -16,7 +17,6 @@ import {
   type Edited,
   firstBeat,
   keepBeats,
-  type PlaceInTrack,
   type TrackChange,
   trackChange,
 } from "../track-change.ts";

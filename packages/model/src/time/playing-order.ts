@@ -66,6 +66,11 @@ export const leadingBars = remember((masterBars: readonly MasterBarModel[]): rea
   return masterBars.map((_, barIndex) => leading[barIndex] ?? barIndex - 1);
 });
 
+/** The bars to which only repeats and jumps lead, each with the one that it is led to from. */
+export const jumpsOf = remember((masterBars: readonly MasterBarModel[]) =>
+  leadingBars(masterBars).flatMap((from, to) => (from === to - 1 ? [] : [{ from, to }])),
+);
+
 /** A repeated passage: from its opening bar on, with one or more closing signs that lead back there. */
 interface RepeatGroup {
   readonly opening: number;
