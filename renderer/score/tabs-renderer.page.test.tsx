@@ -1,11 +1,11 @@
 import "../styles/index.css";
 import { createTranslator } from "@quavrelle/i18n";
-import { collapseTo, type SongModel } from "@quavrelle/model";
+import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { TabView } from "@quavrelle/view";
 import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { playbackStore, windowStore } from "../state/index.ts";
 import { formatBarFillDeltaBadge, TabsRenderer, type TabsRendererProps } from "./tabs-renderer.tsx";
 
@@ -126,19 +126,59 @@ test.each([
   expect(props.selection).toMatchObject({ anchor: { beatIndex: 2 }, focus: { beatIndex: 1 } });
 });
 
-test("a fret that is clicked is meant in whatever voice it stands; beside it the voice stays", () => {
-  show({ song: song("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2") });
-  const clicked = (voiceIndex: number, beatIndex: number, string: number) => {
-    show({ selection: collapseTo({ ...at(0, beatIndex), voiceIndex, string }) });
+describe("in bars of two voices", () => {
+  const inBass = (barIndex: number, beatIndex = 0, string = 6) => ({
+    ...at(barIndex, beatIndex, 0, 1),
+    string,
+  });
+  const chords = song("q@1:5 q q q / h@6:3 h | q@1:5 q q q | rw / q@6:3 q@6:3 q@6:3 q@6:3 | rw / rw");
+
+  /** On a string at a beat that is there, or so many pixels beside its middle. */
+  const pointAt = (place: CursorPosition, aside = 0) => {
+    const { selection } = props;
+    show({ selection: collapseTo(place) });
     const { left, top, width, height } = find(".edit-cursor-string")!.getBoundingClientRect();
-    show({ selection: collapseTo(at(0)) });
-    fire("pointerdown", { clientX: left + width / 2, clientY: top + height / 2 });
-    return props.selection.focus;
+    show({ selection });
+    return { clientX: left + width / 2 + aside, clientY: top + height / 2 };
   };
-  expect(clicked(1, 2, 2)).toMatchObject({ voiceIndex: 1, beatIndex: 2, string: 2 });
-  expect(clicked(1, 2, 3)).toMatchObject({ voiceIndex: 0, beatIndex: 2, string: 3 });
-  // The low note rings on there, but its number stands before.
-  expect(clicked(0, 1, 5)).toMatchObject({ voiceIndex: 0, beatIndex: 1, string: 5 });
+
+  test.each([
+    ["on a fret", at(0), inBass(0), 0, inBass(0)],
+    ["beside a fret", at(0), inBass(0), 8, inBass(0)],
+    ["beside the frets", at(0), inBass(0, 0, 4), 0, { ...at(0), string: 4 }],
+    ["where a low note sounds on", inBass(0), { ...at(0, 1), string: 5 }, 0, inBass(0, 0, 5)],
+    ["where the bass has no beats", inBass(0), { ...at(1, 2), string: 6 }, 0, { ...inBass(1), offset: 1920 }],
+    ["where the melody rests", at(0), inBass(2, 2, 1), 0, { ...at(2), offset: 1920 }],
+    ["where all rest", inBass(0), { ...at(3), string: 2 }, 0, { ...at(3), string: 2 }],
+  ])("a click %s keeps what it frames in its voice", (_, cursor, place, aside, expected) => {
+    show({ song: chords, selection: collapseTo(cursor) });
+    fire("pointerdown", pointAt(place, aside));
+    expect(props.selection).toEqual(collapseTo(expected));
+    fire("pointerup", {});
+  });
+
+  test("a selection begins at a beat that is there", () => {
+    const gap = { ...inBass(1), offset: 1920 };
+    show({ song: chords, selection: collapseTo(inBass(0)) });
+    const [from, to] = [pointAt({ ...at(1, 2), string: 6 }), pointAt({ ...at(1, 3), string: 6 })];
+    const selected = { anchor: { ...at(1, 2), string: 6 }, focus: { ...at(1, 3), string: 6 } };
+    fire("pointerdown", from);
+    fire("pointermove", { ...from, clientX: from.clientX + 1 });
+    expect(props.selection).toEqual(collapseTo(gap));
+    fire("pointermove", to);
+    expect(props.selection).toEqual(selected);
+    fire("pointermove", from);
+    fire("pointerup", from);
+    expect(props.selection).toEqual(collapseTo(gap));
+
+    fire("pointerdown", { ...to, shiftKey: true });
+    fire("pointerup", to);
+    expect(props.selection).toEqual(selected);
+
+    show({ selection: collapseTo(inBass(0)) });
+    fire("contextmenu", { ...from, button: 2 });
+    expect(props.selection).toEqual(collapseTo(selected.anchor));
+  });
 });
 
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {

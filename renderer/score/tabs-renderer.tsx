@@ -68,7 +68,13 @@ export function Score() {
   const showSystemBreakMarks = useStore(uiSettingsStore, (state) => state.showSystemBreakMarks);
   const fretBuffer = useStore(windowStore, (state) => state.fretBuffer);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
-  useCursorInView(selection.focus, model, layoutMode);
+  const pointedAt = useRef<CursorPosition>(selection.focus);
+  useCursorInView(selection.focus, model, layoutMode, pointedAt);
+  const selectFromPointer = (position: CursorPosition, extend: boolean) => {
+    const { anchor } = scoreStore.getState().selection;
+    scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
+    pointedAt.current = scoreStore.getState().selection.focus;
+  };
   return (
     <main className={isPlaying ? "score is-playing" : "score"}>
       <CursorWords />
@@ -89,28 +95,30 @@ export function Score() {
   );
 }
 
-function selectFromPointer(position: CursorPosition, extend: boolean): void {
-  const { anchor } = scoreStore.getState().selection;
-  scoreStore.setSelection(extend ? { anchor, focus: position } : collapseTo(position));
-}
-
 const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
   windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
 
 /**
- * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way.
+ * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way. Where
+ * the pointer has put it, the music stays under that.
  * For the component that draws the score view: the music must be engraved first, as an edit may move the cursor into
  * a bar that it has only just made.
  */
-function useCursorInView(focus: CursorPosition, song: SongModel, layoutMode: LayoutMode): void {
+function useCursorInView(
+  focus: CursorPosition,
+  song: SongModel,
+  layoutMode: LayoutMode,
+  pointedAt: RefObject<CursorPosition>,
+): void {
   const last = useRef({ focus, song, layoutMode });
   useLayoutEffect(() => {
     const before = last.current;
     last.current = { focus, song, layoutMode };
-    const isInPlace = isSamePlace(focus, before.focus) && layoutMode === before.layoutMode;
+    const isLeftThere = focus === pointedAt.current || isSamePlace(focus, before.focus);
+    const isInPlace = isLeftThere && layoutMode === before.layoutMode;
     if (!isInPlace || !isSameMusic(song, before.song))
       windowStore.getState().scoreView?.scrollToAddress(focus);
-  }, [focus, song, layoutMode]);
+  }, [focus, song, layoutMode, pointedAt]);
 }
 
 const isSamePlace = (a: CursorPosition, b: CursorPosition): boolean =>

@@ -1,7 +1,8 @@
 import {
   type CursorPosition,
-  editableHitString,
-  endOfSelection,
+  collapseTo,
+  isCollapsed,
+  isSameValue,
   type Selection,
   type SongModel,
   selectionContainsPosition,
@@ -17,6 +18,8 @@ import {
   useRef,
 } from "react";
 import { backToScore } from "../controls/index.ts";
+import { followDrag, type Point } from "./follow-drag.ts";
+import { beatForSelection, placeOfClick, selectionTo } from "./pointed-places.ts";
 
 /** What the pointer works on, and what comes of it. */
 export interface ScorePointerProps {
@@ -31,7 +34,7 @@ export interface ScorePointerProps {
 /** Turns clicks, drags and the menu button into places in the song. */
 export function useScorePointer(view: TabView | null, props: ScorePointerProps): PointerHandlers {
   const { song, selection, onPointerSelect, onContextMenuAt } = props;
-  const { anchor, focus } = selection;
+  const { focus } = selection;
   const endDrag = useRef(() => {});
   useEffect(() => () => endDrag.current(), []);
 
@@ -39,26 +42,44 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     if (event.button !== 0 || isOnScrollBar(view, event)) return;
     event.preventDefault();
     backToScore();
-    const position = isOnMusic(event) && (event.shiftKey ? endAt : placeAt)(event);
-    if (!position) return;
-    onPointerSelect(position, event.shiftKey);
+    if (!view || !isOnMusic(event)) return;
+    const start = event.shiftKey ? selection.anchor : placeOfClick(pointedAt(view, event));
+    if (!start) return;
+    if (event.shiftKey) selectTo(view, start, event);
+    else onPointerSelect(start, false);
     endDrag.current();
-    endDrag.current = followDrag(event, dragTo);
+    endDrag.current = followDrag(
+      view,
+      event.pointerId,
+      (point) => selectTo(view, start, point),
+      () => showClicked(view),
+    );
   };
 
-  const dragTo = useEffectEvent((point: Point) => {
-    const position = endAt(point);
-    if (position) onPointerSelect(position, true);
-    return scrollFromEdge(view, point);
+  /** Selects from where a drag began to a point. Back at the start there is only what was clicked. */
+  const selectTo = useEffectEvent((view: TabView, start: CursorPosition, point: Point) => {
+    const selected = selectionTo(pointedAt(view, point), start);
+    if (!selected) return;
+    const next = isCollapsed(selected) ? collapseTo(start) : selected;
+    if (isSameValue(next, selection)) return;
+    if (!isSameValue(next.anchor, selection.anchor)) onPointerSelect(next.anchor, false);
+    onPointerSelect(next.focus, true);
+  });
+
+  /** Under a drag the page would move on by itself, so a place that is partly out of view is shown when it is over. */
+  const showClicked = useEffectEvent((view: TabView) => {
+    if (isCollapsed(selection)) view.scrollToAddress(focus);
   });
 
   const handleContextMenu = (event: MouseEvent) => {
-    const position = isOnMusic(event) && !isOnScrollBar(view, event) ? placeAt(event) : null;
+    const isInMusic = view && isOnMusic(event) && !isOnScrollBar(view, event);
+    const position = isInMusic ? placeOfClick(pointedAt(view, event)) : null;
     if (!position) return;
     event.preventDefault();
     // All that lies in the frame of a selection is within it, whatever voice it belongs to.
-    const inVoice = hitTest(event, focus.voiceIndex) ?? position;
-    if (!selectionContainsPosition(selection, inVoice)) onPointerSelect(position, false);
+    const inVoice = view?.hitTest(event.clientX, event.clientY, { preferredVoice: focus.voiceIndex });
+    if (!selectionContainsPosition(selection, inVoice ?? position))
+      onPointerSelect(beatForSelection(song, position), false);
     onContextMenuAt?.(event);
   };
 
@@ -71,25 +92,7 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     );
   };
 
-  const hitTest = ({ clientX, clientY }: Point, preferredVoice: number, onlyTrack?: number) =>
-    view?.hitTest(clientX, clientY, {
-      preferredString: focus.string,
-      preferredVoice,
-      ...(onlyTrack !== undefined && { onlyTrack }),
-    });
-
-  /** The note that is pointed at, in whatever voice; beside all notes the nearest place in the voice at hand. */
-  const placeAt = (point: Point): CursorPosition | null => {
-    const note = view?.noteAt(point.clientX, point.clientY, focus.voiceIndex);
-    const hit = note ?? hitTest(point, focus.voiceIndex);
-    return hit ? editableHitString(song, hit, focus) : null;
-  };
-
-  /** The nearest place to which the selection can be extended: it stays in its track and voice. */
-  const endAt = (point: Point): CursorPosition | null => {
-    const hit = hitTest(point, anchor.voiceIndex, anchor.trackIndex);
-    return hit ? endOfSelection(song, anchor, editableHitString(song, hit, focus)) : null;
-  };
+  const pointedAt = (view: TabView, { clientX, clientY }: Point) => ({ song, focus, view, clientX, clientY });
 
   return { onPointerDown: handlePointerDown, onContextMenu: handleContextMenu };
 }
@@ -98,47 +101,6 @@ interface PointerHandlers {
   readonly onPointerDown: PointerEventHandler;
   readonly onContextMenu: MouseEventHandler;
 }
-
-type Point = Pick<MouseEvent, "clientX" | "clientY">;
-
-/**
- * Calls `dragTo` with every place of the pointer until it is released, and again and again while it stays at a place
- * for which `dragTo` gives true. Gives the function that ends this early.
- */
-function followDrag({ pointerId }: PointerEvent, dragTo: (point: Point) => boolean): () => void {
-  let scrolling: ReturnType<typeof setInterval> | undefined;
-  const move = (event: globalThis.PointerEvent) => {
-    if (event.pointerId !== pointerId) return;
-    clearInterval(scrolling);
-    if (dragTo(event)) scrolling = setInterval(() => dragTo(event), SCROLL_INTERVAL);
-  };
-  const end = () => {
-    clearInterval(scrolling);
-    window.removeEventListener("pointermove", move);
-    window.removeEventListener("pointerup", end);
-    window.removeEventListener("pointercancel", end);
-  };
-  window.addEventListener("pointermove", move);
-  window.addEventListener("pointerup", end);
-  window.addEventListener("pointercancel", end);
-  return end;
-}
-
-/** Scrolls a step to where the point lies; false when it doesn't lie at an edge. */
-function scrollFromEdge(view: TabView | null, { clientX, clientY }: Point): boolean {
-  if (!view) return false;
-  const { left, right, top, bottom } = view.container.getBoundingClientRect();
-  const stepTo = (point: number, start: number, end: number) =>
-    point < start + EDGE ? -SCROLL_STEP : point > end - EDGE ? SCROLL_STEP : 0;
-  const [x, y] = [stepTo(clientX, left, right), stepTo(clientY, top, bottom)];
-  view.container.scrollBy(x, y);
-  return x !== 0 || y !== 0;
-}
-
-/** So near to the edge of the view a drag scrolls on, by these steps. Pixels, and milliseconds for each. */
-const EDGE = 12;
-const SCROLL_STEP = 40;
-const SCROLL_INTERVAL = 100;
 
 /** Whoever scrolls by hand keeps the selection. */
 function isOnScrollBar(view: TabView | null, { clientX, clientY }: MouseEvent): boolean {

@@ -1,7 +1,7 @@
 import { leadingCount } from "@quavrelle/model";
 import { glyphAdvance, type Rect } from "@quavrelle/paint";
 import { bodyX, headStartX } from "./heads.ts";
-import { restGlyph } from "./rhythm/rests.ts";
+import { restGlyph, restSpan } from "./rhythm/rests.ts";
 import { staffBottomOf } from "./staves.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
 import type {
@@ -77,8 +77,16 @@ function locateVoices(
       while (voices.length <= cell.voiceIndex) voices.push({ beats: [], graceBeats: [] });
       const { beats, graceBeats } = voices[cell.voiceIndex]!;
       const address = addressOf(trackIndex, barIndex, cell);
-      const bodyRect: Rect = { ...bodySpan(cell, x, pxPerSpace), y, height };
-      const geometry = { address, rect, bodyRect, notes: notesOf(cell, x, pxPerSpace), tick };
+      const body = bodySpan(cell, x, pxPerSpace);
+      const sign = bar.restBars > 0 ? undefined : signHeight(cell, cells, staff, pxPerSpace);
+      const geometry: BeatGeometry = {
+        address,
+        rect,
+        bodyRect: { ...body, y, height },
+        notes: notesOf(cell, x, pxPerSpace),
+        ...(sign && { sign: { ...body, y: system.y + sign.top, height: sign.bottom - sign.top } }),
+        tick,
+      };
       if (cell.isGrace) {
         graceBeats[cell.beatIndex] ??= [];
         graceBeats[cell.beatIndex]![cell.graceIndex] = geometry;
@@ -98,6 +106,18 @@ function notesOf({ frets, heads, isGrace }: ColumnCell, x: number, px: number): 
       ? { ...note, span: { x: x + beside.left * px, width: beside.width * px } }
       : note;
   });
+}
+
+/** From the top to the bottom of what is drawn of a rest, in px of the system; undefined where nothing is. */
+function signHeight(cell: ColumnCell, cells: readonly ColumnCell[], staff: AlignedStaff, pxPerSpace: number) {
+  const { top, lineGap } = staff;
+  if (cell.deadSlapped) return { top, bottom: staffBottomOf(staff) };
+  const isSame = ({ isRest, uselessRest, duration, dots }: ColumnCell) =>
+    isRest && !uselessRest && duration === cell.duration && dots === cell.dots;
+  const drawn = cell.uselessRest ? cells.find(isSame) : cell;
+  if (!drawn?.isRest) return undefined;
+  const span = restSpan(drawn, { ...staff, lineGap: lineGap / pxPerSpace });
+  return { top: top + span.top * lineGap, bottom: top + span.bottom * lineGap };
 }
 
 /**

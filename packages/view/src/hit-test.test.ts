@@ -3,7 +3,7 @@ import { getBeat } from "@quavrelle/model";
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { beatGeometry, cursorRect, middleOf, selectionRects } from "./address-geometry.ts";
-import { hitTest, nearestHitTest, nearestSystem, noteAt, resolveString } from "./hit-test.ts";
+import { hitTest, nearestHitTest, nearestSystem, resolveString } from "./hit-test.ts";
 
 const bars = (count: number) => Array(count).fill("q q e e q").join(" | ");
 const band = song(`${bars(20)}\npiano: ${bars(20)}\ndrums: ${bars(20)}`);
@@ -22,39 +22,6 @@ test("a click on a beat finds that beat", () => {
     }
   }
   expect(count).toBeGreaterThan(3 * 20 * 5 - 1);
-});
-
-test("a click on a note finds it on each staff, in whatever voice", () => {
-  const voices = song("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2");
-  const { document } = engrave(voices, defaultEngraveOptions({ width: 700 }));
-  const [system] = document.hitIndex.systems;
-  const found = document.addressIndex.tracks[0]!.staves.map((staff) => {
-    const { lineTop, lineGap } = system!.staves.find(({ kind }) => kind === staff.kind)!;
-    return staff.voicesIn(0).flatMap(({ beats }) =>
-      beats.map((beat) => {
-        const [note] = beat!.notes;
-        const x = beat!.bodyRect.x + beat!.bodyRect.width / 2;
-        expect(noteAt(document, x, lineTop + lineGap * 20)).toBeNull();
-        return noteAt(document, x, lineTop + (note!.steps * lineGap) / 2);
-      }),
-    );
-  });
-  const places = [1, 1, 1, 5, 4, 2, 3].map((string, index) =>
-    index < 3 ? { ...at(0, index), string } : { ...at(0, index - 3), voiceIndex: 1, string },
-  );
-  expect(found).toEqual([places, places]);
-});
-
-test("frets of two voices on one string are found each where it stands, whichever the cursor was in", () => {
-  const { document } = engrave(song("q@1:5 h. / q@1:3,6:0 h."), defaultEngraveOptions({ width: 700 }));
-  const places = [0, 1].map((voiceIndex) => ({ ...at(0), voiceIndex, string: 1 }));
-  const [first, second] = places.map((place) => cursorRect(document, place)!);
-  expect(second!.x).toBeGreaterThan(first!.x + first!.width);
-  for (const [index, { x, y, width, height }] of [first!, second!].entries()) {
-    for (const voice of [0, 1]) {
-      expect(noteAt(document, x + width / 2, y + height / 2, voice)).toEqual(places[index]);
-    }
-  }
 });
 
 const strings: HitStaff = {

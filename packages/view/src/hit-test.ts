@@ -72,35 +72,8 @@ export function hitTest(
   };
 }
 
-/**
- * The notehead or fret under a point, whatever voice it belongs to; the preferred one's where several meet. Null beside
- * all notes.
- */
-export function noteAt(
-  { hitIndex, addressIndex }: Pick<EngravedDocument, "hitIndex" | "addressIndex">,
-  x: number,
-  y: number,
-  preferredVoice?: number,
-): CursorPosition | null {
-  const found = staffBarAt(hitIndex, x, y);
-  if (!found) return null;
-  const { trackIndex, kind, lineTop, lineGap } = found.staff;
-  const staff = addressIndex.tracks[trackIndex]?.staves.find((each) => each.kind === kind);
-  const voices = staff?.voicesIn(found.bar.barIndex) ?? [];
-  const beats = voices.flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()]);
-  const notes = beats.flatMap((beat) => {
-    if (!beat) return [];
-    const note = beat.notes.find(({ steps, span = beat.bodyRect }) => {
-      const isAlong = x >= span.x && x < span.x + span.width;
-      return isAlong && Math.abs(lineTop + (steps * lineGap) / 2 - y) <= lineGap / 2;
-    });
-    return note ? [{ ...beat.address, string: Math.max(0, note.string ?? 0) }] : [];
-  });
-  return notes.find(({ voiceIndex }) => voiceIndex === preferredVoice) ?? notes[0] ?? null;
-}
-
 /** The bar under a point, on one of its staves. */
-function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?: number) {
+export function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?: number) {
   const system = systemAt(hitIndex, y);
   if (!system) return null;
   const staffIndex = staffIndexAt(system, y, onlyTrack);

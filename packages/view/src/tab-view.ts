@@ -12,7 +12,7 @@ import { type CursorPosition, isSameValue, type SongModel } from "@quavrelle/mod
 import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
-import { type HitPreferences, nearestHitTest, noteAt, systemAt } from "./hit-test.ts";
+import { type HitPreferences, nearestHitTest, systemAt } from "./hit-test.ts";
 import {
   keepNextTile,
   paintDocumentTiled,
@@ -28,6 +28,7 @@ import {
   takeScrollAnchor,
   topVisibleBarOf,
 } from "./scroll-anchor.ts";
+import { signAt } from "./sign-at.ts";
 import { TileCache } from "./tile-cache.ts";
 import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
 import { TILE_HEIGHT } from "./tiles.ts";
@@ -237,9 +238,9 @@ export class TabView {
     return this.document && nearestHitTest(this.document, ...this.#inDocument(clientX, clientY), preferences);
   }
 
-  /** The note at a point of the window, in whatever voice; null beside all notes. */
-  noteAt(clientX: number, clientY: number, preferredVoice: number): CursorPosition | null {
-    return this.document && noteAt(this.document, ...this.#inDocument(clientX, clientY), preferredVoice);
+  /** The note or rest at a point of the window, in whatever voice; null beside them. */
+  signAt(clientX: number, clientY: number, preferences: HitPreferences): CursorPosition | null {
+    return this.document && signAt(this.document, ...this.#inDocument(clientX, clientY), preferences);
   }
 
   #inDocument(clientX: number, clientY: number): [x: number, y: number] {

@@ -43,6 +43,8 @@ export interface BeatGeometry {
   /** Its notes or its rest within the column. */
   readonly bodyRect: Rect;
   readonly notes: readonly DrawnNote[];
+  /** What is drawn of a rest or a dead slap. Rests that are as long as each other share their sign. */
+  readonly sign?: Rect;
   /** From the start of the bar. */
   readonly tick: number;
 }

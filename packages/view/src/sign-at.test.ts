@@ -1,0 +1,72 @@
+import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
+import { at, song } from "@quavrelle/model/testing";
+import { placedPrimitives } from "@quavrelle/paint";
+import { expect, test } from "vitest";
+import { cursorRect } from "./address-geometry.ts";
+import { horizontalBounds, verticalBounds } from "./primitive-bounds.ts";
+import { signAt } from "./sign-at.ts";
+
+const engraved = (notation: string) =>
+  engrave(song(notation), defaultEngraveOptions({ width: 700 })).document;
+
+const inVoice = (voiceIndex: number, beatIndex: number, string: number) => ({
+  ...at(0, beatIndex, 0, voiceIndex),
+  string,
+});
+
+test("a note is found on each staff, in whatever voice, and beside it up to the next beat", () => {
+  const document = engraved("q@1:4 q@1:5 h@1:7 / h@5:7 e@4:4 e@2:0 q@3:2");
+  const [system] = document.hitIndex.systems;
+  const found = document.addressIndex.tracks[0]!.staves.map((staff) => {
+    const { lineTop, lineGap } = system!.staves.find(({ kind }) => kind === staff.kind)!;
+    return staff.voicesIn(0).flatMap(({ beats }) =>
+      beats.map((beat) => {
+        const { x, width } = beat!.bodyRect;
+        const y = lineTop + (beat!.notes[0]!.steps * lineGap) / 2;
+        const sign = signAt(document, x + width / 2, y, {});
+        expect(signAt(document, x + width + 5, y, { preferredVoice: 0 })).toEqual(sign);
+        expect(signAt(document, x, lineTop + lineGap * 20, {})).toBeNull();
+        return sign;
+      }),
+    );
+  });
+  const places = [
+    ...[0, 1, 2].map((beat) => inVoice(0, beat, 1)),
+    ...[5, 4, 2, 3].map((string, beat) => inVoice(1, beat, string)),
+  ];
+  expect(found).toEqual([places, places]);
+});
+
+test("frets of two voices on one string are found each where it stands, whichever the cursor was in", () => {
+  const document = engraved("q@1:5 h. / q@1:3,6:0 h.");
+  const places = [0, 1].map((voiceIndex) => inVoice(voiceIndex, 0, 1));
+  const [first, second] = places.map((place) => cursorRect(document, place)!);
+  expect(second!.x).toBeGreaterThan(first!.x + first!.width);
+  for (const [index, { x, y, width, height }] of [first!, second!].entries()) {
+    for (const preferredVoice of [0, 1]) {
+      expect(signAt(document, x + width / 2, y + height / 2, { preferredVoice })).toEqual(places[index]);
+    }
+  }
+});
+
+test("a rest is found where its sign stands, and one sign for two voices is the preferred one's", () => {
+  const document = engraved("rq q@1:5 rh / q@6:0 re e@6:0 rh");
+  const signs = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
+    item.kind === "glyph" && item.glyph.startsWith("rest") ? [item] : [],
+  );
+  const found = signs.map((sign) => {
+    const { left, right } = horizontalBounds(sign);
+    const { top, bottom } = verticalBounds(sign);
+    const y = (top + bottom) / 2 + document.systems[0]!.originY;
+    return [0, 1].map((preferredVoice) => {
+      const { voiceIndex, beatIndex } = signAt(document, (left + right) / 2, y, { preferredVoice }) ?? {};
+      return `${voiceIndex}:${beatIndex}`;
+    });
+  });
+  const staff = [
+    ["0:0", "0:0"],
+    ["1:1", "1:1"],
+    ["0:2", "1:3"],
+  ];
+  expect(found.sort()).toEqual([...staff, ...staff].sort());
+});

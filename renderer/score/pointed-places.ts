@@ -1,0 +1,88 @@
+import {
+  beatStarts,
+  type CursorPosition,
+  editableHitString,
+  endOfSelection,
+  getBeat,
+  isSilent,
+  MAX_VOICES,
+  type Selection,
+  type SongModel,
+  toMainBeat,
+  voiceAt,
+  withField,
+} from "@quavrelle/model";
+import type { TabView } from "@quavrelle/view";
+import { atSameTime } from "../editing/index.ts";
+
+/*
+ * What is meant by a point of the score.
+ */
+
+/** A point, and the song and cursor for which it means something. */
+export interface Pointed {
+  readonly song: SongModel;
+  readonly focus: CursorPosition;
+  readonly view: Pick<TabView, "hitTest" | "signAt">;
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
+/**
+ * Where a click leads: to the note or rest there, in whatever voice. Beside them it leads to the beat there, whichever voice
+ * has it, in the cursor's own voice; in another track, and where the track is silent, in the first one.
+ */
+export function placeOfClick(pointed: Pointed): CursorPosition | null {
+  const { song, focus, view, clientX, clientY } = pointed;
+  const first = hitIn(pointed, 0);
+  if (!first) return null;
+  const { trackIndex, barIndex } = first;
+  const isSilentThere = song.tracks[trackIndex]!.bars[barIndex]!.voices.every(isSilent);
+  const voiceIndex = trackIndex === focus.trackIndex && !isSilentThere ? focus.voiceIndex : first.voiceIndex;
+  const sign = view.signAt(clientX, clientY, { preferredString: focus.string, preferredVoice: voiceIndex });
+  return sign ? editableHitString(song, sign, focus) : placeInVoice(pointed, voiceIndex);
+}
+
+/** The place in a voice, which may have no beat there, at the beat that begins last before the point in any voice. */
+function placeInVoice(pointed: Pointed, voiceIndex: number): CursorPosition | null {
+  const { song } = pointed;
+  const hits = Array.from({ length: MAX_VOICES }, (_, voice) => hitIn(pointed, voice)).flatMap(
+    (hit) => hit ?? [],
+  );
+  const own = hits.find((hit) => hit.voiceIndex === voiceIndex);
+  if (own?.isGrace) return own;
+  // At the grace notes of a beat, the one before it still sounds.
+  const beats = hits.map((hit) =>
+    hit.isGrace ? { ...toMainBeat(hit), beatIndex: Math.max(0, hit.beatIndex - 1) } : hit,
+  );
+  const startOf = (beat: CursorPosition) =>
+    beatStarts(voiceAt(song, beat) ?? { beats: [] })[beat.beatIndex] ?? 0;
+  const last = beats.reduce((latest, beat) => (startOf(beat) > startOf(latest) ? beat : latest));
+  return atSameTime(song, last, { ...last, voiceIndex });
+}
+
+/** The nearest beat, on a string that can be played. Where the preferred voice has none in the bar, that of another voice. */
+function hitIn(
+  { song, focus, view, clientX, clientY }: Pointed,
+  preferredVoice: number,
+  onlyTrack?: number,
+): CursorPosition | null {
+  const hit = view.hitTest(clientX, clientY, { preferredString: focus.string, preferredVoice, onlyTrack });
+  return hit && editableHitString(song, hit, focus);
+}
+
+/** A selection begins at a beat that is there: where the cursor's voice has none, with the first voice that has. */
+export function beatForSelection(song: SongModel, place: CursorPosition): CursorPosition {
+  if (getBeat(song, place)) return withField(place, "offset", null);
+  const bar = song.tracks[place.trackIndex]?.bars[place.barIndex];
+  const voiceIndex = bar?.voices.findIndex(({ beats }) => beats.length > 0) ?? -1;
+  return voiceIndex < 0 ? place : toMainBeat(atSameTime(song, place, { ...place, voiceIndex }));
+}
+
+/** From a place to the beat that is nearest to the point: the selection stays in its track and voice. */
+export function selectionTo(pointed: Pointed, from: CursorPosition): Selection | null {
+  const { song } = pointed;
+  const anchor = beatForSelection(song, from);
+  const end = hitIn(pointed, anchor.voiceIndex, anchor.trackIndex);
+  return end && { anchor, focus: endOfSelection(song, anchor, end) };
+}
