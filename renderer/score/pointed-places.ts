@@ -1,16 +1,19 @@
 import {
   beatStarts,
   type CursorPosition,
+  clampIndex,
   editableHitString,
   endOfSelection,
-  getBeat,
+  isCollapsed,
   isSilent,
   MAX_VOICES,
   type Selection,
   type SongModel,
   toMainBeat,
+  toShownBeat,
   voiceAt,
   withField,
+  withWholeRests,
 } from "@quavrelle/model";
 import type { TabView } from "@quavrelle/view";
 import { atSameTime } from "../editing/index.ts";
@@ -40,7 +43,8 @@ export function placeOfClick(pointed: Pointed): CursorPosition | null {
   const isSilentThere = song.tracks[trackIndex]!.bars[barIndex]!.voices.every(isSilent);
   const voiceIndex = trackIndex === focus.trackIndex && !isSilentThere ? focus.voiceIndex : first.voiceIndex;
   const sign = view.signAt(clientX, clientY, { preferredString: focus.string, preferredVoice: voiceIndex });
-  return sign ? editableHitString(song, sign, focus) : placeInVoice(pointed, voiceIndex);
+  if (sign) return editableHitString(song, sign, focus);
+  return isSilentThere ? toShownBeat(song, first) : placeInVoice(pointed, voiceIndex);
 }
 
 /** The place in a voice, which may have no beat there, at the beat that begins last before the point in any voice. */
@@ -71,18 +75,24 @@ function hitIn(
   return hit && editableHitString(song, hit, focus);
 }
 
-/** A selection begins at a beat that is there: where the cursor's voice has none, with the first voice that has. */
+/** A selection begins at a beat that is there: where the cursor's voice has none, in the first one that has. */
 export function beatForSelection(song: SongModel, place: CursorPosition): CursorPosition {
-  if (getBeat(song, place)) return withField(place, "offset", null);
-  const bar = song.tracks[place.trackIndex]?.bars[place.barIndex];
-  const voiceIndex = bar?.voices.findIndex(({ beats }) => beats.length > 0) ?? -1;
-  return voiceIndex < 0 ? place : toMainBeat(atSameTime(song, place, { ...place, voiceIndex }));
+  const countIn = (voiceIndex: number) => voiceAt(song, { ...place, voiceIndex })?.beats.length ?? 0;
+  const voices = [place.voiceIndex, ...Array(MAX_VOICES).keys()];
+  const voiceIndex = voices.find(countIn) ?? place.voiceIndex;
+  const there = voiceIndex === place.voiceIndex ? place : atSameTime(song, place, { ...place, voiceIndex });
+  return withField({ ...there, beatIndex: clampIndex(there.beatIndex, countIn(voiceIndex)) }, "offset", null);
 }
 
-/** From a place to the beat that is nearest to the point: the selection stays in its track and voice. */
+/**
+ * From a place to the beat that is nearest to the point: the selection stays in its track and voice. A bar that is drawn as one
+ * rest is selected whole.
+ */
 export function selectionTo(pointed: Pointed, from: CursorPosition): Selection | null {
   const { song } = pointed;
-  const anchor = beatForSelection(song, from);
+  const anchor = toShownBeat(song, beatForSelection(song, from));
   const end = hitIn(pointed, anchor.voiceIndex, anchor.trackIndex);
-  return end && { anchor, focus: endOfSelection(song, anchor, end) };
+  if (!end) return null;
+  const selection = { anchor, focus: toShownBeat(song, endOfSelection(song, anchor, end)) };
+  return isCollapsed(selection) ? selection : withWholeRests(song, selection);
 }

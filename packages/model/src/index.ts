@@ -139,6 +139,7 @@ export {
   toMainBeat,
   toShownBeat,
   voiceAt,
+  withWholeRests,
 } from "./places.ts";
 export { checkInSteps, type Repair, repairAndValidate, repairSong } from "./repair.ts";
 export {

@@ -15,6 +15,7 @@ import {
   prevBeat,
   selectionContainsPosition,
   toShownBeat,
+  withWholeRests,
 } from "./places.ts";
 import { song } from "./testing/notation.ts";
 import { at, deepFreeze } from "./testing/places.ts";
@@ -136,6 +137,19 @@ test.each([
 ])("who comes to a bar finds %s", (_, bar, beatIndex) =>
   expect(toShownBeat(song(bar), at(0, 1))).toEqual(at(0, beatIndex)),
 );
+
+test("a selection that begins or ends on the rest of a silent bar takes the whole bar", () => {
+  const model = song("rq rq rq rq | q q q q | rh rq re re | rw");
+  const whole = { anchor: at(0), focus: at(2, 3) };
+  expect(withWholeRests(model, { anchor: at(0, 2), focus: at(2) })).toEqual(whole);
+  expect(withWholeRests(model, { anchor: at(2), focus: at(0, 2) })).toEqual({
+    anchor: at(2, 3),
+    focus: at(0),
+  });
+  expect(withWholeRests(model, collapseTo(at(2)))).toEqual({ anchor: at(2), focus: at(2, 3) });
+  const notes = { anchor: at(1, 1), focus: at(3) };
+  expect(withWholeRests(model, notes)).toEqual(notes);
+});
 
 test("a click beside the strings keeps the cursor's string", () => {
   const hit = { ...at(2), string: 0 };

@@ -204,6 +204,18 @@ export function endOfSelection(
   return (isAfter ? prevBeat(song, start) : nextBeat(song, start)) ?? anchor;
 }
 
+/** The selection with the whole of the bars that it begins and ends in, where these are drawn as one rest. */
+export function withWholeRests(song: SongModel, { anchor, focus }: Selection): Selection {
+  const isForwards = isBefore(anchor, focus);
+  const reach = (place: CursorPosition, isStart: boolean) => {
+    const last = { ...toMainBeat(place), beatIndex: (voiceAt(song, place)?.beats.length ?? 0) - 1 };
+    const first = toShownBeat(song, last);
+    if (first === last) return place;
+    return isStart ? first : last;
+  };
+  return { anchor: reach(anchor, isForwards), focus: reach(focus, !isForwards) };
+}
+
 /** The addresses of all beats that exist in the selected range, in order. */
 export function beatsInRange(song: SongModel, selection: Selection): readonly BeatAddress[] {
   const range = normalizeRange(selection);

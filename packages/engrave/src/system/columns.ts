@@ -180,8 +180,7 @@ function contentStart(needed: number, room: number, metrics: EngraveMetrics): nu
 
 /**
  * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
- * itself keeps its place: the rest begins with the bar. Where one sign stands for several rests, it is that of the rest
- * which lasts there.
+ * itself keeps its place: the rest begins with the bar. Where one sign stands for several rests, it is that of the first.
  */
 export function centreBarRest(
   columns: readonly PlacedColumn[],
@@ -191,9 +190,8 @@ export function centreBarRest(
 ): readonly PlacedColumn[] {
   const last = columns.at(-1)?.column;
   if (!last || !(isOneSign || (columns.length === 1 && isBarRest(last)))) return columns;
-  const middle = columns.findLastIndex(({ column }) => column.tick <= (last.tick + last.ticks) / 2);
   return columns.map((placed, index) =>
-    index === middle ? { ...placed, restX: restStart(placed, middleX, pxPerSpace) } : placed,
+    index === 0 ? { ...placed, restX: restStart(placed, middleX, pxPerSpace) } : placed,
   );
 }
 
