@@ -24,7 +24,8 @@ test("a note is found on each staff, in whatever voice, and beside it up to the 
         const { x, width } = beat!.bodyRect;
         const y = lineTop + (beat!.notes[0]!.steps * lineGap) / 2;
         const sign = signAt(document, x + width / 2, y, {});
-        expect(signAt(document, x + width + 5, y, { preferredVoice: 0 })).toEqual(sign);
+        const beside = [0, 1].map((preferredVoice) => signAt(document, x + width + 5, y, { preferredVoice }));
+        expect(beside).toEqual(beat!.address.voiceIndex === 0 ? [null, sign] : [sign, null]);
         expect(signAt(document, x, lineTop + lineGap * 20, {})).toBeNull();
         return sign;
       }),

@@ -5,8 +5,9 @@ import { middleOf } from "./address-geometry.ts";
 import { type HitPreferences, resolveString, staffBarAt } from "./hit-test.ts";
 
 /**
- * The note or rest at a point, whatever voice it belongs to; null beside them. A note reaches along its line to the next
- * beat of any voice. The nearest one counts, and the preferred voice's where several stand in one place.
+ * The note or rest at a point, whatever voice it belongs to: the nearest one, and the preferred voice's where several stand in
+ * one place. Null beside them. The notes of other voices reach along their line to the next beat of any voice; those of the
+ * preferred one need not, as a click beside them stays in their voice anyway.
  */
 export function signAt(
   { hitIndex, addressIndex }: Pick<EngravedDocument, "hitIndex" | "addressIndex">,
@@ -26,22 +27,25 @@ export function signAt(
   const column = Math.max(Math.min(...starts), ...starts.filter((start) => start <= x));
   const reach = (kind === "tab" ? 0.5 : NEAR) * lineGap;
 
-  const signs = beats.flatMap(({ address, rect, notes, sign }) => {
+  const signs = beats.flatMap(({ address, rect, bodyRect, notes, sign }) => {
     const isOnSign = sign && isOnRest(sign, x, y, lineGap);
     const rest = { ...address, string: resolveString(found.staff, y, preferredString) };
-    const near = notes.flatMap(({ steps, string = 0, span }) => {
+    const near = notes.flatMap(({ steps, string = 0, span = bodyRect }) => {
       const height = Math.abs(lineTop + (steps * lineGap) / 2 - y);
-      const beside = span ? Math.max(span.x - x, x - span.x - span.width, 0) : 0;
-      const isNear = rect.x === column && height <= reach;
-      return isNear
-        ? [{ place: { ...address, string: Math.max(0, string) }, distance: height + beside }]
-        : [];
+      const isOn = x >= span.x && x < span.x + span.width && height <= lineGap / 2;
+      const isNear = isOn || (rect.x === column && height <= reach);
+      return isNear ? [{ place: { ...address, string: Math.max(0, string) }, distance: height, isOn }] : [];
     });
-    return isOnSign ? [{ place: rest, distance: 0 }, ...near] : near;
+    return isOnSign ? [{ place: rest, distance: 0, isOn: true }, ...near] : near;
   });
-  const least = Math.min(...signs.map(({ distance }) => distance));
-  const nearest = signs.filter(({ distance }) => distance === least);
-  return (nearest.find(({ place }) => place.voiceIndex === preferredVoice) ?? nearest[0])?.place ?? null;
+  const isPreferred = ({ place }: (typeof signs)[number]) => place.voiceIndex === preferredVoice;
+  const [nearest] = signs.sort(
+    (a, b) =>
+      Number(b.isOn) - Number(a.isOn) ||
+      a.distance - b.distance ||
+      Number(isPreferred(b)) - Number(isPreferred(a)),
+  );
+  return nearest && (nearest.isOn || !isPreferred(nearest)) ? nearest.place : null;
 }
 
 /** So far above or below its middle a click still means a notehead, in line gaps. */
