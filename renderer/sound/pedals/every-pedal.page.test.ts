@@ -1,5 +1,6 @@
 import { createTranslator } from "@quavrelle/i18n";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { SETTLE_SECONDS } from "../render/band-sound.ts";
 import { renderPedal, sineWave } from "../testing/effects-testing.ts";
 import { PEDAL_CATEGORIES } from "./pedal-module.ts";
 import { isLate, isWide, modelsOf } from "./pedal-modules.ts";
@@ -38,6 +39,34 @@ describe.each(pedals.map((pedal) => [t(pedal.brand.nameKey), pedal] as const))("
     expect(peak(output)).toBeLessThan(40);
     const half = output.length / 2;
     expect(peak(output, half)).toBeLessThanOrEqual(peak(output, 0, half) * 0.7);
+  });
+
+  test("after its memory sounds as if it had heard nothing, whichever knob is at its maximum", async () => {
+    const sampleRate = 8000;
+    const burst = sineWave(440, { seconds: 0.5, sampleRate });
+    for (const params of [{}, ...pedal.paramSpec.map(({ key, max }) => ({ [key]: max }))]) {
+      const from = Math.ceil((0.5 + pedal.memoryFor(params) + SETTLE_SECONDS) * sampleRate);
+      const playAfter = (before: Float32Array) => {
+        const input = new Float32Array(from + 2 * sampleRate);
+        input.set(before);
+        input.set(burst, from);
+        return renderPedal(pedal, { params, input, sampleRate });
+      };
+      const [alone, after] = await Promise.all([playAfter(new Float32Array(0)), playAfter(burst)]);
+      const difference = after.map((sample, i) => sample - alone[i]!);
+      expect(peak(difference, from) / peak(alone, from), JSON.stringify(params)).toBeLessThan(1e-4);
+    }
+  });
+
+  test("stops every source that it started", () => {
+    const started = [AudioScheduledSourceNode, AudioBufferSourceNode].map(({ prototype }) =>
+      vi.spyOn(prototype, "start"),
+    );
+    const stopped = vi.spyOn(AudioScheduledSourceNode.prototype, "stop");
+    onTestFinished(() => void vi.restoreAllMocks());
+    pedal.create(new OfflineAudioContext(1, 1, 48_000)).dispose?.();
+    for (const source of started.flatMap(({ mock }) => mock.contexts))
+      expect(stopped.mock.contexts).toContain(source);
   });
 
   test.runIf(!isWide(pedal.category))("leaves a sound in the middle there", async () => {

@@ -6,7 +6,7 @@ import { isKernelPlaying, isPlucked, RELEASE_SECONDS, SAMPLE_RATE, type TrackSco
 import { type Band, renderStretch, type Samples, type TrackSound } from "./stretch.ts";
 
 /** Until a new compressor has come to its level, a filter has forgotten how it began, and the limiter what it heard. */
-const SETTLE_SECONDS = 1.5;
+export const SETTLE_SECONDS = 1.5;
 
 export interface BandSoundOptions extends Band {
   /** The string kernel's; null when nothing needs it. */
