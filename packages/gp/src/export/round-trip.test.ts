@@ -48,6 +48,18 @@ test.each(Object.keys(TRACK_PRESETS) as TrackPresetId[])("a new song for %s lose
   expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
 });
 
+test("a note tied into the second ending keeps the fret from before the first", async () => {
+  const played = withFields(song("w@1:5 | w@1:7 | w@1:5+tiedToPrevious"), {
+    "masterBars[0].repeatStart": true,
+    "masterBars[1].repeatEnd": { count: 2 },
+    "masterBars[1].alternateEndings": [1],
+    "masterBars[2].alternateEndings": [2],
+  });
+  const { archive, loss } = await archiveFromModelSeedless(played);
+  expect(loss).toEqual([]);
+  expect(songIn(archive).tracks[0]!.bars).toEqual(played.tracks[0]!.bars);
+});
+
 test("a new song's file shows elsewhere what is shown here", async () => {
   const { archive } = await archiveFromModelSeedless(song("w"));
   const sheet = decodeBinaryStylesheet(entryData(archive, "Content/BinaryStylesheet")!);

@@ -26,7 +26,7 @@ import { addWarning, type ImportWarningCode, type WarnAt, warnAt } from "../warn
 import { attributeValue, childElement } from "../xml/edit.ts";
 import type { XmlElement } from "../xml/parse.ts";
 import { type BeatEntry, voiceLinesOf } from "./beat-records.ts";
-import { resolveLegato, resolveTies, resolveWhammies } from "./connections.ts";
+import { type Jumps, resolveLegato, resolveTies, resolveWhammies } from "./connections.ts";
 import { trimmedWhammy } from "./curves.ts";
 import { applyTrackLyrics, type LyricsLine } from "./lyrics.ts";
 import { readDisplayScale } from "./master-bars.ts";
@@ -34,6 +34,7 @@ import { convertGraceNotes, convertNotes, type StaffContext } from "./notes.ts";
 
 /** What a track has at some of its bars, by their index. */
 export interface BarExtras {
+  readonly jumps: Jumps;
   readonly keySignatures: readonly (KeySignature | undefined)[];
   readonly sustainPedals: ReadonlyMap<number, readonly SustainPedal[]>;
   readonly soundChanges: ReadonlyMap<number, readonly SoundChange[]>;
@@ -48,7 +49,7 @@ export function convertStaffBars(
 ): readonly BarModel[] {
   const lines = voiceLinesOf(staff);
   for (const line of lines) {
-    resolveTies(line, context.kind === "percussion");
+    resolveTies(line, context.kind === "percussion", extras.jumps);
     if (context.kind === "strings") resolveLegato(line);
     resolveWhammies(line);
   }

@@ -1,4 +1,4 @@
-import { LINK_REACH_BARS, leadsToNext } from "@quavrelle/model";
+import { type jumpsOf, LINK_REACH_BARS, leadsToNext } from "@quavrelle/model";
 import type { BeatEntry, NoteEntry, VoiceLine } from "./beat-records.ts";
 import { whammyOf } from "./curves.ts";
 
@@ -9,11 +9,16 @@ import { whammyOf } from "./curves.ts";
 
 /**
  * Ties notes to the last one on their string, at their pitch or, for drums, at their place in the beat, and
- * lets them take over its fret. A grace note may come in between: it is tied only when it says so.
+ * lets them take over its fret. A grace note may come in between: it is tied only when it says so. After a jump they stay with
+ * the fret that is played before it, if they have that: a second ending goes on from before the first.
  */
-export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
+export function resolveTies(line: VoiceLine, isPercussion: boolean, jumps: Jumps): void {
   const latest = new Map<string, { readonly note: NoteEntry; readonly barIndex: number }>();
+  const sources = new Map(jumps.map(({ from, to }) => [to, from]));
+  const jumpedFrom = new Set(sources.values());
+  const barEnds = new Map<number, ReadonlyMap<string, { readonly note: NoteEntry }>>();
   line.forEach((beats, barIndex) => {
+    const led = barEnds.get(sources.get(barIndex) ?? -1);
     for (const { effects, notes } of beats) {
       const keys = notes.map(({ parsed: { pitch, string } }, index) => {
         if (string !== undefined && !isPercussion) return `string ${string}`;
@@ -21,6 +26,11 @@ export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
       });
       notes.forEach((note, index) => {
         if (!note.isTied) return;
+        const before = led?.get(keys[index]!)?.note;
+        if (beats[0]!.notes === notes && before?.parsed.fret === note.parsed.fret) {
+          note.continuesBend = before.parsed.bendPoints.length > 0;
+          return;
+        }
         const origin = latest.get(keys[index]!);
         note.isTied = origin !== undefined && origin.barIndex >= barIndex - LINK_REACH_BARS;
         if (!origin || !note.isTied) return;
@@ -33,8 +43,12 @@ export function resolveTies(line: VoiceLine, isPercussion: boolean): void {
         if (!isPassing) latest.set(key, { note, barIndex });
       });
     }
+    if (jumpedFrom.has(barIndex)) barEnds.set(barIndex, new Map(latest));
   });
 }
+
+/** As `jumpsOf` gives them. */
+export type Jumps = ReturnType<typeof jumpsOf>;
 
 /** Finds out which hammer-ons, pull-offs and slides on strings lead to a note. */
 export function resolveLegato(line: VoiceLine): void {

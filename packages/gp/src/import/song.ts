@@ -1,6 +1,7 @@
 import {
   type ConversionWarning,
   createEmptyMasterBar,
+  jumpsOf,
   type SongModel,
   type TrackModel,
   WarningCollector,
@@ -97,6 +98,16 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
   const transposeIndexes = structure.tracks.map(({ element }) => trackTransposeIndex(element));
   const [songTransposeIndex = 0] = transposeIndexes;
 
+  const { changesByBar, tempoBpm, tempoLabel } = readTempo(document);
+  const masterBars = convertMasterBars({
+    document,
+    barCount: structure.firstStaffOrdinalByMasterBar.filter((ordinal) => ordinal !== null).length,
+    transposeIndex: songTransposeIndex,
+    tempoChanges: changesByBar,
+    warnings,
+  });
+  const jumps = jumpsOf(masterBars);
+
   const tracks: TrackModel[] = [];
   const firstStaves: number[] = [];
   structure.tracks.forEach((track, index) => {
@@ -107,6 +118,7 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
       ...convertTrack(track, {
         trackIndex: tracks.length,
         flags: flags?.[index],
+        jumps,
         isVisible: layoutConfiguration?.trackVisibility[index] ?? true,
         keySignatures:
           transposeIndex === songTransposeIndex ? [] : keyChanges(document, transposeIndex, barCount, null),
@@ -117,14 +129,6 @@ export function toModel(document: GpifDocument, sideEntries: Partial<SideEntries
   });
   if (tracks.length === 0) throw new Error("no convertible tracks in score");
 
-  const { changesByBar, tempoBpm, tempoLabel } = readTempo(document);
-  const masterBars = convertMasterBars({
-    document,
-    barCount: structure.firstStaffOrdinalByMasterBar.filter((ordinal) => ordinal !== null).length,
-    transposeIndex: songTransposeIndex,
-    tempoChanges: changesByBar,
-    warnings,
-  });
   if (masterBars.length === 0) addWarning(warnings, "no-master-bars");
   const song: SongModel = {
     ...readScoreMetadata(document),

@@ -46,6 +46,7 @@ interface TrackContext {
   /** What the view of all tracks shows of this one; undefined when the file doesn't say. */
   readonly flags: TrackFlags | undefined;
   readonly isVisible: boolean;
+  readonly jumps: BarExtras["jumps"];
   /** The track's own keys by bar; none when it is written in the song's. */
   readonly keySignatures: readonly (KeySignature | undefined)[];
   /** Whether the track's lyrics are to be spread over its beats: they may have their own. */
@@ -85,6 +86,7 @@ function convertStaff(
     staff,
     { kind, tuning, capo, displayTransposition: transposition, articulations, chords, trackIndex, warnings },
     {
+      jumps: context.jumps,
       keySignatures: context.keySignatures,
       ...(staffIndex === 0 ? extrasOf(track, context) : NO_EXTRAS),
     },
@@ -112,7 +114,7 @@ function convertStaff(
   });
 }
 
-const NO_EXTRAS: Omit<BarExtras, "keySignatures"> = {
+const NO_EXTRAS: Omit<BarExtras, "jumps" | "keySignatures"> = {
   sustainPedals: new Map(),
   soundChanges: new Map(),
   lyrics: [],
@@ -122,7 +124,7 @@ const NO_EXTRAS: Omit<BarExtras, "keySignatures"> = {
 function extrasOf(
   { element, staves }: ResolvedTrack,
   { spreadsLyrics, trackIndex, warnings }: TrackContext,
-): Omit<BarExtras, "keySignatures"> {
+): Omit<BarExtras, "jumps" | "keySignatures"> {
   const barCount = staves[0]?.bars.filter(({ synthesized }) => !synthesized).length ?? 0;
   const lyrics = spreadsLyrics ? childrenByName(element).get("Lyrics") : undefined;
   return {
