@@ -67,11 +67,9 @@ export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExpor
   }
   const lost = diffValues(mine, readBack);
   const lostPaths = new Set(lost.map(({ path }) => path));
-  const views = { code: "export-track-changed", field: "tracks[].view" };
-  const hasLostViews = archive.entries.length < seed.entries.length;
   return {
     archive,
-    loss: diffExportLoss(mine, readBack, hasLostViews ? [views, ...known] : known),
+    loss: diffExportLoss(mine, readBack, known),
     declined: [...new Set([...aggregatesOf(lost), ...knownFields])].sort(),
     accepted: aggregatesOf(changes.filter(({ path }) => !lostPaths.has(path))),
     replacedEntries,

@@ -177,7 +177,7 @@ describe("tracks", () => {
     ]);
   });
 
-  test("newer files lose the copies of their views, which would say something else, and that is told", async () => {
+  test("newer files lose the copies of their views, which would say something else", async () => {
     const { archive } = await archiveFromModelSeedless(band);
     const newer = withEntries(archive, {
       [SCORE]: textOf(archive).replace("</GPIF>", "<ScoreViews/></GPIF>"),
@@ -190,7 +190,7 @@ describe("tracks", () => {
     const shrunk = archiveFromModel({ ...band, tracks: [guitar] }, newer);
     expect(shrunk.archive.entries).toHaveLength(archive.entries.length);
     expect(textOf(shrunk.archive)).not.toContain("ScoreViews");
-    expect(shrunk.loss).toMatchObject([{ code: "export-track-changed", count: 1 }]);
+    expect(shrunk.loss).toEqual([]);
   });
 });
 
