@@ -133,6 +133,12 @@ describe("a .gp file", () => {
     comment: new Uint8Array(),
   };
 
+  test("with too long a score is refused before anything is unpacked", async () => {
+    const score = { ...container.entries[1]!, data: new Uint8Array(2 ** 24 + 1) };
+    const bomb = await writeZip({ ...container, entries: [score] });
+    await expect(readGpArchive(bomb)).rejects.toThrow("Content/score.gpif is larger than 16777216 bytes");
+  });
+
   test("gets new content in its entries, and keeps the others", async () => {
     const archive = await readGpArchive(await writeZip(container));
     expect(archive).toMatchObject({ format: "gp", version: "7.0", partConfiguration: null });

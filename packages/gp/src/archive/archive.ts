@@ -1,4 +1,5 @@
 import { GpError } from "../errors.ts";
+import { MAX_SCORE_SIZE } from "../gpif/document.ts";
 import { readZipArchive } from "../zip/read.ts";
 import type { ZipArchive, ZipEntry } from "../zip/records.ts";
 import { replaceZipEntryData, writeZip } from "../zip/write.ts";
@@ -21,7 +22,7 @@ export interface GpArchive {
 /** Takes the bytes of a .gp or .gpx file apart; which it is, they say themselves. Fails with a `GpError`. */
 export async function readGpArchive(bytes: Uint8Array): Promise<GpArchive> {
   const kind = gpxContainerKind(bytes);
-  if (kind === null) return deriveGpArchive(await readZipArchive(bytes));
+  if (kind === null) return deriveGpArchive(await readZipArchive(bytes, SIZE_LIMITS));
   return deriveGpxArchive(readBcfsFiles(kind === "bcfz" ? inflateBcfz(bytes) : bytes));
 }
 
@@ -100,5 +101,7 @@ export const LAYOUT_CONFIGURATION_ENTRY = "Content/LayoutConfiguration";
 export const BINARY_STYLESHEET_ENTRY = "Content/BinaryStylesheet";
 /** The score in a .gpx file. */
 const GPX_SCORE_GPIF_FILE = "score.gpif";
+
+const SIZE_LIMITS = new Map([[SCORE_GPIF_ENTRY, MAX_SCORE_SIZE]]);
 
 class GpArchiveError extends GpError {}

@@ -60,7 +60,7 @@ const KNOWN_ROOT_ELEMENTS: ReadonlySet<string> = new Set([
 ]);
 
 /** Many times the largest scores. Taken apart, a text can need sixty times its size in memory. */
-const MAX_SCORE_SIZE = 16 * 1024 * 1024;
+export const MAX_SCORE_SIZE = 16 * 1024 * 1024;
 
 /** Reads a score. Fails with a `GpifFormatError` or an `XmlSyntaxError`. */
 export function parseGpif(bytes: Uint8Array): GpifDocument {

@@ -67,10 +67,14 @@ export const parseXml = (text: string): XmlDocument => new Parser(text).parseDoc
 /** Deeper nesting would exhaust the call stack. */
 const MAX_DEPTH = 1000;
 
+/** Many times those of the largest scores. A short file can name millions, which would take gigabytes. */
+const MAX_ELEMENTS = 1_000_000;
+
 class Parser {
   private readonly source: string;
   private pos = 0;
   private depth = 0;
+  private elementCount = 0;
 
   constructor(source: string) {
     this.source = source;
@@ -95,6 +99,8 @@ class Parser {
   private parseElement(): XmlElement {
     this.depth += 1;
     if (this.depth > MAX_DEPTH) this.fail(`elements are nested more than ${MAX_DEPTH} deep`);
+    this.elementCount += 1;
+    if (this.elementCount > MAX_ELEMENTS) this.fail(`there are more than ${MAX_ELEMENTS} elements`);
     this.pos += 1;
     const name = this.readName("an element");
     const attributes: XmlAttribute[] = [];

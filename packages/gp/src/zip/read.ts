@@ -25,11 +25,21 @@ import {
 /** What all entries together may hold: many of them can share the same few bytes. */
 const MAX_ARCHIVE_SIZE = 256 * 1024 * 1024;
 
+/** The same for an archive of this size. Only recordings are long, and they hardly shrink. */
+const sizeLimitFor = (archiveSize: number): number =>
+  Math.min(MAX_ARCHIVE_SIZE, 32 * 1024 * 1024 + 20 * archiveSize);
+
 /** Each entry takes its time, however small it is. Scores with all that belongs to them have a few dozen. */
 const MAX_ENTRIES = 2000;
 
-/** Reads an archive so that `writeZip` gives the same bytes back. Fails with `ZipFormatError`. */
-export async function readZipArchive(bytes: Uint8Array): Promise<ZipArchive> {
+/**
+ * Reads an archive so that `writeZip` gives the same bytes back. Fails with `ZipFormatError`, before it unpacks anything
+ * when an entry is larger than `limits` has for its name.
+ */
+export async function readZipArchive(
+  bytes: Uint8Array,
+  limits: ReadonlyMap<string, number> = new Map(),
+): Promise<ZipArchive> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const end = findEndOfCentralDirectory(view);
   const entryCount = view.getUint16(end + 10, true);
@@ -46,7 +56,7 @@ export async function readZipArchive(bytes: Uint8Array): Promise<ZipArchive> {
     records.push(record);
     at = record.next;
   }
-  verifyTotalSize(records);
+  verifySizes(records, sizeLimitFor(bytes.length), limits);
 
   const entries: ZipEntry[] = [];
   for (const record of records) entries.push(await readEntry(bytes, view, record));
@@ -104,14 +114,19 @@ function readCentralRecord(bytes: Uint8Array, view: DataView, at: number, index:
   return { name, central, localOffset: view.getUint32(at + 42, true), next };
 }
 
-function verifyTotalSize(records: readonly DirectoryRecord[]): void {
-  const size = records.reduce(
-    (sum, { central }) => sum + Math.max(central.compressedSize, central.uncompressedSize),
-    0,
-  );
-  if (size > MAX_ARCHIVE_SIZE) {
-    throw new ZipFormatError(`the archive holds more than ${MAX_ARCHIVE_SIZE} bytes`);
+function verifySizes(
+  records: readonly DirectoryRecord[],
+  totalLimit: number,
+  limits: ReadonlyMap<string, number>,
+): void {
+  let total = 0;
+  for (const { name, central } of records) {
+    const size = Math.max(central.compressedSize, central.uncompressedSize);
+    const limit = limits.get(name) ?? totalLimit;
+    if (size > limit) throw new ZipFormatError(`${name} is larger than ${limit} bytes`);
+    total += size;
   }
+  if (total > totalLimit) throw new ZipFormatError(`the archive holds more than ${totalLimit} bytes`);
 }
 
 /** From the version needed to the uncompressed size, both kinds of headers are alike. */

@@ -88,6 +88,6 @@ describe("small files that ask for much memory", () => {
   test("entries that share their data are counted each", async () => {
     const [entry] = await readZip(await damaged(zeros, 0, 0x50));
     const bomb = await writeZip({ ...NO_ENTRIES, entries: new Array(40).fill(entry) });
-    await expect(readZip(bomb)).rejects.toThrow("the archive holds more than 268435456 bytes");
+    await expect(readZip(bomb)).rejects.toThrow(/^the archive holds more than \d+ bytes/);
   });
 });
