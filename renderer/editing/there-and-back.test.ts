@@ -3,15 +3,23 @@ import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
+import { setRepeatEnd } from "./bar-marks.ts";
 import { setKeySignature, setTimeSignature, toggleAnacrusis } from "./bars.ts";
 import {
   changeDuration,
+  cycleDynamics,
   deleteBeat,
   insertBeat,
+  insertBeatAfter,
   setChordName,
+  setDuration,
+  setDynamics,
+  setNoteBeatRhythm,
+  setPickStroke,
   setRest,
   toggleDot,
   toggleDoubleDot,
+  toggleSlap,
 } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
@@ -20,9 +28,10 @@ import { keepTime } from "./keep-time.ts";
 import { setFret } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
-import { toggleHammerPull } from "./techniques.ts";
+import { setSimileMark } from "./similes.ts";
+import { setBend, setVibrato, toggleAccent, toggleHammerPull, togglePalmMute } from "./techniques.ts";
 import { cursor, range } from "./testing/edited.ts";
-import { toggleTie } from "./ties.ts";
+import { setTie, toggleTie } from "./ties.ts";
 import { clearTuplets, startTuplet } from "./tuplets.ts";
 
 const bar = "q@3:1 q@3:2 q@3:3 q@3:4";
@@ -87,6 +96,61 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ],
 ])("%s leaves the old song", (_, written, place, commands, options) => {
   expect(edited(song(written), place, commands, options)).toEqual(song(written));
+});
+
+const notes = "q@3:5 q@3:7+accent=heavy h@3:9 | w@3:5";
+const beforeSecondNote = { ...at(0, 1), string: 3, isGrace: true } as const;
+const bend = (quarterTones: number) =>
+  setBend({
+    type: "bend",
+    points: [
+      { offset: 0, quarterTones },
+      { offset: 60, quarterTones: 4 },
+    ],
+  });
+
+test.each<[string, EditCommand, EditCommand, Selection?]>([
+  ["another fret", setFret(12), setFret(7)],
+  ["another note value", setDuration("eighth"), setDuration("quarter")],
+  ["another length of a note", setNoteBeatRhythm({ dots: 1 }), setNoteBeatRhythm({ dots: 0 })],
+  ["a shorter note", changeDuration("shorter"), changeDuration("longer")],
+  ["a longer note", changeDuration("longer"), changeDuration("shorter")],
+  ["two dots", toggleDoubleDot(), toggleDoubleDot()],
+  ["a triplet", startTuplet(3, "quarter"), clearTuplets()],
+  ["a rest before the note", insertBeat(), deleteBeat()],
+  ["a rest behind it", insertBeatAfter(), deleteBeat()],
+  ["a new bar", insertBar(), deleteBar()],
+  ["a note made a grace note", toggleGrace(), toggleGrace(), cursor(0, 3)],
+  ["a grace note made a note", toggleGrace(), toggleGrace(), collapseTo(beforeSecondNote)],
+  ["a tie", setTie(true), setTie(false)],
+  ["a hammer-on", toggleHammerPull(), toggleHammerPull()],
+  ["a technique", togglePalmMute(), togglePalmMute()],
+  ["one of several kinds", setVibrato("wide"), setVibrato(null)],
+  ["one in the place of another", toggleAccent("tenuto"), toggleAccent("heavy")],
+  ["a bend", bend(0), setBend(null)],
+  ["a louder note", cycleDynamics(1), cycleDynamics(-1)],
+  ["a softer note", cycleDynamics(-1), cycleDynamics(1)],
+  ["a level", setDynamics("pp"), setDynamics("f")],
+  ["a stroke", setPickStroke("up"), setPickStroke(null)],
+  ["a slap", toggleSlap(), toggleSlap()],
+  ["a chord's name", setChordName("Am"), setChordName("")],
+  [
+    "another metre",
+    setTimeSignature({ numerator: 3, denominator: 4 }),
+    setTimeSignature({ numerator: 4, denominator: 4 }),
+  ],
+  ["another key", sharps(3), sharps(0)],
+  ["the end of a repeat", setRepeatEnd(2), setRepeatEnd(null)],
+  ["a simile mark", setSimileMark("simple"), setSimileMark(null), collapseTo(at(1))],
+])("%s is taken back to the very song from before", (_, there, back, place = cursor(1, 3)) => {
+  const before = withFields(song(notes), {
+    "tracks[0].bars[0].voices[0].beats[1].grace": {
+      type: "beforeBeat",
+      duration: "eighth",
+      notes: [{ string: 3, fret: 5 }],
+    },
+  });
+  expect(edited(before, place, [there, back])).toBe(before);
 });
 
 test.each<[string, string, readonly EditCommand[], string]>([
