@@ -254,6 +254,9 @@ test("a disk that goes before it has noted the file's new name has saved nothing
   await expect(atomicWriteFile(song, "new")).rejects.toThrow("EIO");
 });
 
+/** Only there can a folder be held, whatever becomes of its path. */
+const isLinux = process.platform === "linux";
+
 describe("others who can write to the folder", () => {
   let own: string;
   beforeEach(async () => {
@@ -272,7 +275,7 @@ describe("others who can write to the folder", () => {
   };
   const seen = () => createSeenDocuments(async () => null);
 
-  test("put a link in the place of the temporary file", async () => {
+  test.runIf(isLinux)("put a link in the place of the temporary file", async () => {
     otherVolume();
     vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
       const file = await actual.open(path, flags, mode);
@@ -282,21 +285,25 @@ describe("others who can write to the folder", () => {
     await expect(atomicWriteFile(song, "new")).rejects.toThrow(`ELOOP: a link is in the way, open '${song}'`);
   });
 
-  test("put a link in the place of the open song, or of its folder", async () => {
+  test("put a link in the place of the open song", async () => {
+    const opened = seen();
+    await opened.read(song);
+    opened.show(song);
+    await layLink(song);
+    await expect(opened.write(song, Buffer.from("new"))).rejects.toThrow("is reached by a link");
+  });
+
+  test.runIf(isLinux)("put a link in the place of its folder", async () => {
     const folder = join(documents, "band");
     const inside = join(folder, "own.txt");
     await actual.mkdir(folder);
     await actual.writeFile(inside, "old");
     const opened = seen();
-    for (const path of [song, inside]) {
-      await opened.read(path);
-      opened.show(path);
-    }
-    await layLink(song);
+    await opened.read(inside);
+    opened.show(inside);
     await actual.rename(folder, `${folder}.away`);
     await actual.symlink(dirname(own), folder);
-    for (const path of [song, inside])
-      await expect(opened.write(path, Buffer.from("new"))).rejects.toThrow("is reached by a link");
+    await expect(opened.write(inside, Buffer.from("new"))).rejects.toThrow("is reached by a link");
   });
 
   test("have laid the link that the user opens, saves or exports to", async () => {

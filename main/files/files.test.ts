@@ -68,12 +68,13 @@ test("a name as long as the disk takes it", async () => {
   expect(await fs.readFile(song, "utf8")).toBe("text");
 });
 
-test("a save where no folder can be made fails at once, and names the one that is missing", {
-  tags: ["unix"],
-}, async () => {
-  const song = "/proc/nowhere/deeper/song.quavrelle";
-  await expect(atomicWriteFile(song, "text")).rejects.toThrow("open '/proc/nowhere'");
-});
+test.runIf(process.platform === "linux")(
+  "a save where no folder can be made fails at once, and names the one that is missing",
+  async () => {
+    const song = "/proc/nowhere/deeper/song.quavrelle";
+    await expect(atomicWriteFile(song, "text")).rejects.toThrow("open '/proc/nowhere'");
+  },
+);
 
 test("writes of one file land in the order in which they were asked for", async () => {
   const song = join(documents, "song.quavrelle");

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type {
@@ -104,9 +104,9 @@ export const createFakePage = (rendered: object, { pdf = "", measured = { width:
   destroy: vi.fn(),
 });
 
-/** A folder of its own for one test, removed afterwards. */
+/** A folder of its own for one test, removed afterwards. On a Mac the usual place lies behind a link. */
 export const temporaryFolder = (): string => {
-  const folder = mkdtempSync(join(tmpdir(), "quavrelle-"));
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), "quavrelle-")));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   return folder;
 };
