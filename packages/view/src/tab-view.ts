@@ -3,16 +3,14 @@ import {
   type EngravedAddress,
   type EngravedDocument,
   type EngraveOptions,
-  type EngraveResult,
   type EngraveStats,
-  engrave,
   type UnsupportedItem,
 } from "@quavrelle/engrave";
 import { type CursorPosition, isSameValue, type SongModel } from "@quavrelle/model";
 import type { PaintTheme, Rect } from "@quavrelle/paint";
-import { addressGeometry, beatAtMoment, middleOf, systemIndexAt } from "./address-geometry.ts";
+import { addressGeometry, middleOf } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
-import { type HitPreferences, nearestHitTest, systemAt } from "./hit-test.ts";
+import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
 import {
   keepNextTile,
   paintDocumentTiled,
@@ -28,7 +26,9 @@ import {
   takeScrollAnchor,
   topVisibleBarOf,
 } from "./scroll-anchor.ts";
+import { columnOf, scrollPositionToShow } from "./scroll-to-show.ts";
 import { signAt } from "./sign-at.ts";
+import { logFailure, SongLayout } from "./song-layout.ts";
 import { TileCache } from "./tile-cache.ts";
 import { createPath2D, createTileRasterizer } from "./tile-rasterizer.ts";
 import { TILE_HEIGHT } from "./tiles.ts";
@@ -58,9 +58,6 @@ const CACHE_BUDGET_BYTES = 64 * 1024 * 1024;
 /** How far ahead music is drawn before anybody scrolls there, in viewports. */
 const LOOK_AHEAD = 3;
 
-/** How many likely edits are kept at a time: one for each digit. */
-const FORESEEN = 10;
-
 /** Who types changes the same tiles again and again: they are cached after the last of the notes. */
 const TYPING_PAUSE_MS = 1000;
 
@@ -83,11 +80,7 @@ export class TabView {
   #settings: TabViewSettings;
   #theme: PaintTheme;
   #song: SongModel | null = null;
-  #engraved: EngraveResult | null = null;
-  #laidOut: LaidOut | null = null;
-  /** Likely edits of the song on show, from their rehearsals. */
-  #foreseen: readonly LaidOut[] = [];
-  #isFailed = false;
+  readonly #layout = new SongLayout();
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
   #startsAtTop = false;
@@ -138,20 +131,20 @@ export class TabView {
 
   /** The song can't be drawn. */
   get isFailed(): boolean {
-    return this.#isFailed;
+    return this.#layout.isFailed;
   }
 
   /** The engraved score on show; null before the first one, and when the song can't be drawn. */
   get document(): EngravedDocument | null {
-    return this.#engraved?.document ?? null;
+    return this.#layout.shown?.document ?? null;
   }
 
   get unsupported(): readonly UnsupportedItem[] {
-    return this.#engraved?.unsupported ?? [];
+    return this.#layout.shown?.unsupported ?? [];
   }
 
   get engraveStats(): EngraveStats | null {
-    return this.#engraved?.session.stats ?? null;
+    return this.#layout.shown?.session.stats ?? null;
   }
 
   get lastPaint(): TilePaintReport | null {
@@ -173,7 +166,7 @@ export class TabView {
    */
   layOut(song: SongModel, settings: TabViewSettings = {}): EngravedDocument | null {
     const options = this.#optionsWith(settings);
-    return options.width > 0 ? (this.#layOut(song, options)?.document ?? null) : null;
+    return options.width > 0 ? (this.#layout.layOut(song, options)?.document ?? null) : null;
   }
 
   /**
@@ -200,29 +193,17 @@ export class TabView {
    */
   *rehearse(song: SongModel, isLikely = false): Generator<void, EngravedDocument | null> {
     // A hidden view has no width to lay a song out for.
-    if (!this.#engraved || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
-    const options = this.#optionsWith();
-    const result = engrave(song, options, this.#engraved.session);
-    if (isLikely) this.#foreseen = [{ song, options, result }, ...this.#foreseen.slice(0, FORESEEN - 1)];
-    const { document } = result;
+    if (!this.document || this.#isDestroyed || this.#surface.viewport.width <= 0) return null;
+    const document = this.#layout.foresee(song, this.#optionsWith(), isLikely);
     const target = this.canvas.getContext("2d");
     if (!target) return null;
     const cache = isLikely ? this.#cache : this.#newCache();
     const { y: top, height, ...across } = this.#surface.viewport;
     for (let y = top; y < top + height; y += this.#tileHeight) {
       yield;
-      // Where it shows nothing: another canvas would have to get to know the fonts again.
-      target.save();
-      target.beginPath();
-      target.clip();
       const row = { ...across, y, height: this.#tileHeight };
-      try {
-        paintDocumentTiled(
-          this.#tiledPaint({ document, target, cache, isAnew: !isLikely, isPart: true }, row),
-        );
-      } finally {
-        target.restore();
-      }
+      const paint = this.#tiledPaint({ document, target, cache, isAnew: !isLikely, isPart: true }, row);
+      drawUnseen(target, () => paintDocumentTiled(paint));
     }
     return document;
   }
@@ -262,19 +243,8 @@ export class TabView {
    * staves of its track; where it takes scrolling back to the first bar, so does all that stands before the notes.
    */
   scrollToAddress(address: EngravedAddress): void {
-    const rect = this.#columnOf(address);
-    if (!rect || !this.document) return;
-    const { x, y, width, height } = this.#surface.viewport;
-    const column = { start: rect.x, end: rect.x + rect.width };
-    const frame = address.barIndex === 0 ? { ...column, start: 0 } : column;
-    const staves = [
-      systemSpanAt(this.document, middleOf(rect)),
-      trackSpanAt(this.document, middleOf(rect), address.trackIndex),
-    ];
-    this.#surface.scrollTo(
-      scrolledTo(column, [frame], x, width),
-      scrolledTo({ start: rect.y, end: rect.y + rect.height }, staves, y, height),
-    );
+    const position = this.document && scrollPositionToShow(this.document, address, this.#surface.viewport);
+    if (position) this.#surface.scrollTo(position.left, position.top);
   }
 
   /** Frees everything. The view does nothing from then on. */
@@ -288,14 +258,6 @@ export class TabView {
     this.#surface.destroy();
   }
 
-  /** Of the beat, or of what stands beside it where the voice has none. */
-  #columnOf(address: EngravedAddress): Rect | null {
-    if (!this.document) return null;
-    const before = { ...address, beatIndex: address.beatIndex - 1 };
-    const start = beatAtMoment(this.document.addressIndex, address, 0)?.rect;
-    return this.addressGeometry(address) ?? this.addressGeometry(before) ?? start ?? null;
-  }
-
   get #scroll(): ScrollPosition {
     const { x: left, y: top } = this.#surface.viewport;
     return { top, left };
@@ -304,20 +266,6 @@ export class TabView {
   #optionsWith(settings: TabViewSettings = {}): EngraveOptions {
     const { width } = this.#surface.viewport;
     return defaultEngraveOptions({ ...this.#settings, ...settings, width });
-  }
-
-  #layOut(song: SongModel, options: EngraveOptions): EngraveResult | null {
-    const last = this.#laidOut;
-    if (last?.song === song && isSameValue(last.options, options)) return last.result;
-    const foreseen = this.#foreseen.find((each) => isSameValue([each.song, each.options], [song, options]));
-    let result = foreseen?.result ?? null;
-    try {
-      result ??= engrave(song, options, this.#engraved?.session);
-    } catch (error) {
-      logFailure(error);
-    }
-    this.#laidOut = { song, options, result };
-    return result;
   }
 
   #engrave(): void {
@@ -332,16 +280,11 @@ export class TabView {
     }
 
     const anchor = this.document && !this.#startsAtTop ? takeScrollAnchor(this.document, this.#scroll) : null;
-    const result = this.#layOut(this.#song, this.#optionsWith());
-    if (!result) {
-      this.#fail();
+    const document = this.#layout.show(this.#song, this.#optionsWith());
+    if (!document) {
+      this.#showFailure();
       return;
     }
-    this.#engraved = result;
-    this.#foreseen = [];
-    this.#isFailed = false;
-
-    const { document } = result;
     const isHorizontal = this.#settings.layoutMode === "horizontal";
     const { documentSize } = document;
     this.#surface.setDocumentSize(isHorizontal ? documentSize.width : null, documentSize.height);
@@ -400,7 +343,8 @@ export class TabView {
     } catch (error) {
       // Systems are drawn when they come into sight, so this may be the first to meet what can't be drawn.
       logFailure(error);
-      this.#fail();
+      this.#layout.fail();
+      this.#showFailure();
     }
   }
 
@@ -447,11 +391,7 @@ export class TabView {
   }
 
   /** Leaves an empty page until the song has changed. */
-  #fail(): void {
-    if (this.#laidOut) this.#laidOut = { ...this.#laidOut, result: null };
-    this.#engraved = null;
-    this.#foreseen = [];
-    this.#isFailed = true;
+  #showFailure(): void {
     this.#repaint();
     this.#onEngraved?.();
   }
@@ -469,7 +409,7 @@ export class TabView {
   /** Lays the music out anew. What the owner wants to keep in view stays there if it was. */
   #keepingInView(layOut: () => void): void {
     const kept = this.keptInView;
-    const rect = kept && this.#columnOf(kept);
+    const rect = kept && this.document && columnOf(this.document, kept);
     const height = rect ? middleOf(rect) - this.#surface.viewport.y : -1;
     // After a change of size, what counts is the one that the view had.
     const wasInView = height >= 0 && height < this.#painted.height;
@@ -478,45 +418,14 @@ export class TabView {
   }
 }
 
-/** A song as it was laid out. Without a result it can't be drawn. */
-interface LaidOut {
-  readonly song: SongModel;
-  readonly options: EngraveOptions;
-  readonly result: EngraveResult | null;
-}
-
-const logFailure = (error: unknown): void => console.error("[tabs] the song could not be drawn:", error);
-
-interface Span {
-  readonly start: number;
-  readonly end: number;
-}
-
-/** The height of the system that stands there. The first one reaches up to the document's edge. */
-function systemSpanAt(document: EngravedDocument, y: number): Span {
-  const index = systemIndexAt(document, y);
-  const system = document.systems[index];
-  return system ? { start: index === 0 ? 0 : system.y, end: system.y + system.height } : { start: y, end: y };
-}
-
-/** From the top to the bottom of a track's staves in the system that stands there. */
-function trackSpanAt({ hitIndex }: EngravedDocument, y: number, trackIndex: number): Span {
-  const staves = systemAt(hitIndex, y)?.staves.filter((staff) => staff.trackIndex === trackIndex) ?? [];
-  return { start: staves[0]?.top ?? y, end: staves.at(-1)?.bottom ?? y };
-}
-
-/**
- * The scroll offset that shows a span whole, and the first of the frames around it, from the side where it was hidden,
- * that fits with it; the current one when the span is in view.
- */
-function scrolledTo(span: Span, frames: readonly Span[], offset: number, viewport: number): number {
-  if (span.start < offset) {
-    const frame = frames.find(({ start }) => span.end - start <= viewport) ?? span;
-    return Math.floor(Math.min(frame.start, span.start));
+/** Draws where nothing is shown. Another canvas would have to get to know the fonts again. */
+function drawUnseen(target: CanvasRenderingContext2D, draw: () => void): void {
+  target.save();
+  target.beginPath();
+  target.clip();
+  try {
+    draw();
+  } finally {
+    target.restore();
   }
-  if (span.end > offset + viewport) {
-    const frame = frames.find(({ end }) => end - span.start <= viewport) ?? span;
-    return Math.ceil(Math.max(frame.end, span.end) - viewport);
-  }
-  return offset;
 }
