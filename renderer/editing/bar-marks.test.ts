@@ -111,6 +111,9 @@ test.each<[string, MasterBarModel, EditCommand[], MasterBarModel | null]>([
   ["no fermata to remove", { fermata: [{ offset: 0, type: "long" }] }, [setFermata(null)], null],
 ])("%s", (_, before, commands, after) => expect(masterBarAfter(before, commands)).toStrictEqual(after));
 
+test("behind the last beat there is none to hold", () =>
+  expect(edited("h q", at(0, 2), cycleFermata())).toBeNull());
+
 const down = (position: number): SustainPedal => ({ position, type: "down" });
 const up = (position: number): SustainPedal => ({ position, type: "up" });
 

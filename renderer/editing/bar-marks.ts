@@ -97,10 +97,11 @@ export const cycleFermata = (): EditCommand => (state) => {
   return setFermata(next ?? null)(state);
 };
 
-/** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice. */
+/** Where in its bar the beat under the cursor starts, in ticks; null when there is no such voice, and behind its last beat. */
 function focusedBeatOffset({ model, selection: { focus } }: EditState): number | null {
-  const voice = voiceAt(model, focus);
-  return voice ? voiceBeatOffsetTicks(voice.beats, focus.beatIndex) : null;
+  const { beats } = voiceAt(model, focus) ?? {};
+  const isThere = beats && (focus.beatIndex === 0 || beats[focus.beatIndex]);
+  return isThere ? voiceBeatOffsetTicks(beats, focus.beatIndex) : null;
 }
 
 /** A new tempo somewhere in the bar, from 0, its start, to 1, its end. It comes after others at that place. */
