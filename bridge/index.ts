@@ -27,7 +27,7 @@ export {
 } from "./ai-clients.ts";
 export { ipcChannels, type NoticeChannel, type PushChannel, type RequestChannel } from "./channels.ts";
 export type { IpcClient } from "./client.ts";
-export { comboParts, formatCombo, runtimePlatform } from "./combos.ts";
+export { comboParts, formatCombo, isApplePlatform, runtimePlatform } from "./combos.ts";
 export type {
   AutosaveEntry,
   FileFilter,

@@ -197,6 +197,22 @@ test("the application's own actions go to it; during playback only those that le
   expect(onAppAction.mock.calls).toEqual([["edit.undo"], ["edit.copy"], ["play.playPause"]]);
 });
 
+test("the arrows select nothing while a Shift is held that has typed a digit", () => {
+  const press = (key: string, shiftKey = true) =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, shiftKey, bubbles: true }));
+  press("Shift");
+  for (const key of ["5", "ArrowRight", "6", "ArrowRight", "8"]) press(key);
+  expect(fretsOfBar()).toEqual([5, 6, 8]);
+  expect(scoreStore.getState().selection).toEqual(collapseTo(at(0, 2)));
+  press("Shift");
+  press("ArrowLeft");
+  expect(scoreStore.getState().selection).toEqual({ anchor: at(0, 2), focus: at(0, 1) });
+  press("5");
+  press("ArrowLeft", false);
+  press("ArrowRight");
+  expect(scoreStore.getState().selection).toEqual({ anchor: at(0), focus: at(0, 1) });
+});
+
 test("keys that others have handled, or that compose text, are left alone", () => {
   const press = (init: KeyboardEventInit) => {
     const event = new KeyboardEvent("keydown", { key: "x", bubbles: true, cancelable: true, ...init });
@@ -292,6 +308,14 @@ describe("keys go where one writes", () => {
     await expect.element(page.getByRole("textbox", { name: "Lyrics" })).toHaveValue("");
     expect(onAppAction.mock.calls).toEqual([["view.togglePedalboard"], ["file.save"]]);
     expect(fretsOfBar()).toEqual([7, 7, 7]);
+  });
+
+  test("on a Mac, Control with a letter belongs to the field, and Command to the program", async () => {
+    const platform = vi.spyOn(navigator, "platform", "get").mockReturnValue("MacIntel");
+    onTestFinished(() => platform.mockRestore());
+    await page.getByRole("textbox", { name: "Lyrics" }).click();
+    await userEvent.keyboard("{Control>}neo{/Control}{Meta>}s{/Meta}");
+    expect(onAppAction.mock.calls).toEqual([["file.save"]]);
   });
 
   test("Ctrl+Enter breaks the line in the score, not from a field", async () => {

@@ -1,4 +1,10 @@
-import { isActionAllowed, isRepeated, type MenuActionId } from "@quavrelle/bridge";
+import {
+  isActionAllowed,
+  isApplePlatform,
+  isRepeated,
+  type MenuActionId,
+  runtimePlatform,
+} from "@quavrelle/bridge";
 import { collapseTo, getBeat, isCollapsed, isSameValue, MAX_FRET, selectionAfter } from "@quavrelle/model";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { flushSync } from "react-dom";
@@ -69,12 +75,18 @@ export function KeyboardController({
   const reportFretBuffer = useEffectEvent(onFretBufferChange);
   /** The bar in which the key went down that is held now, if that was at a rest. */
   const restsOf = useRef<number | null>(null);
+  /**
+   * The Shift that is held has typed a digit, as French and Czech keyboards want it. The arrows of whoever is slow to
+   * release it select nothing.
+   */
+  const isShiftSpent = useRef(false);
 
   const answerKey = useEffectEvent((event: KeyboardEvent, frets: FretEntry, inTurn: Queue) => {
+    if (!event.shiftKey || (event.key === "Shift" && !event.repeat)) isShiftSpent.current = false;
     if (isDialogOpen || isForOthers(event)) return;
     const combo = comboFromEvent(event);
     if (moveFocus(combo)) return event.preventDefault();
-    if (isForFocusedControl(event.target, combo)) return;
+    if (isForFocusedControl(event, combo)) return;
     if (combo === "ContextMenu" || combo === "Shift+F10") {
       event.preventDefault();
       inTurn(() => openOwnMenu() || onMenuKey());
@@ -82,6 +94,7 @@ export function KeyboardController({
     }
     if (/^\d$/.test(event.key) && !event.metaKey && !event.ctrlKey && !event.altKey) {
       event.preventDefault();
+      isShiftSpent.current = event.shiftKey;
       if (event.repeat) return;
       inTurn(() => {
         if (playbackStore.getState().isPlaying) return;
@@ -91,7 +104,8 @@ export function KeyboardController({
       });
       return;
     }
-    const resolved = resolveBinding(combo);
+    const isPlainArrow = isShiftSpent.current && event.key.startsWith("Arrow");
+    const resolved = (isPlainArrow && resolveBinding(combo.replace("Shift+", ""))) || resolveBinding(combo);
     if (!resolved) return;
     event.preventDefault();
     const { action } = resolved.binding;
@@ -196,10 +210,15 @@ function isForOthers(event: KeyboardEvent): boolean {
  */
 const CONTROL_KEYS = /^(Shift\+)?(Space|Enter|Home|End|PageUp|PageDown|Delete|Backspace)$/;
 
-function isForFocusedControl(target: EventTarget | null, combo: string): boolean {
-  if (isTextContext(target)) return !isForProgram(combo);
+function isForFocusedControl(event: KeyboardEvent, combo: string): boolean {
+  const { target } = event;
+  if (isTextContext(target)) return isForCaret(event) || !isForProgram(combo);
   return target instanceof Element && regionOf(target) !== undefined && CONTROL_KEYS.test(combo);
 }
+
+/** On a Mac, Control with a letter moves the caret in every text field: Control+N to the next line. */
+const isForCaret = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean =>
+  isApplePlatform(runtimePlatform()) && ctrlKey && !(metaKey || altKey || shiftKey) && /^\p{L}$/u.test(key);
 
 /**
  * The keys with Ctrl or Cmd that a text field has no use for: those that save, open a dialog or change the view. Its own

@@ -25,12 +25,15 @@ type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "al
 
 /** The combo of a pressed key, written as the key map has it. */
 export function comboFromEvent({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyPress): string {
+  const hasCommand = metaKey || ctrlKey;
   // A Latin letter says which key was meant, on every layout. Where Alt makes another character of it ("å" for A on a
-  // Mac), and where keys write Cyrillic, Greek, Hebrew or Arabic letters, the place of the key counts.
-  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || (key > "~" && /^\p{L}$/u.test(key)));
-  const name = (isPlaceMeant && keyFromCode(code)) || normalizeKey(key);
+  // Mac), and where keys write Cyrillic, Greek, Hebrew or Arabic letters, the place of the key counts. A German "ß" is no
+  // key of the score, whatever others have in its place.
+  const isOtherLetter = /^\p{L}$/u.test(key) && (hasCommand || !/^\p{Script=Latin}$/u.test(key));
+  const isPlaceMeant = !/^[a-z]$/i.test(key) && (altKey || isOtherLetter);
+  const name = (isPlaceMeant && keyFromCode(code)) || normalizeKey(key, code);
   const isShiftNamed = shiftKey && (name.length > 1 || /^[a-z]$/.test(name));
-  const modifiers = [(metaKey || ctrlKey) && "Mod", altKey && "Alt", isShiftNamed && "Shift"];
+  const modifiers = [hasCommand && "Mod", altKey && "Alt", isShiftNamed && "Shift"];
   return [...modifiers.filter(Boolean), name].join("+");
 }
 
@@ -42,8 +45,9 @@ function keyFromCode(code: string): string | undefined {
   return character?.toLowerCase() ?? PUNCTUATION[code];
 }
 
-/** The name of a typed key, the same with and without Caps Lock. */
-function normalizeKey(key: string): string {
+/** The name of a typed key, the same with and without Caps Lock, and on keypads that write a decimal comma. */
+function normalizeKey(key: string, code: string): string {
   if (key === " ") return "Space";
+  if (key === "," && code === "NumpadDecimal") return ".";
   return key.length === 1 ? key.toLowerCase() : key;
 }

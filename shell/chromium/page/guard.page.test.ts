@@ -12,11 +12,15 @@ const guardedFrame = (platform: string) => {
 };
 
 /** Whether the browser may still act on a key that the page left alone. */
-const reachesBrowser = (page: Window & typeof globalThis, combo: string) => {
+const reachesBrowser = (
+  page: Window & typeof globalThis,
+  combo: string,
+  target: HTMLElement = page.document.body,
+) => {
   const keys = combo.split("+");
   const key = keys.pop()!;
   const held = (name: string) => keys.includes(name);
-  return page.document.body.dispatchEvent(
+  return target.dispatchEvent(
     new page.KeyboardEvent("keydown", {
       key: key === "Space" ? " " : key,
       ctrlKey: held("Ctrl"),
@@ -36,4 +40,12 @@ test.each([
   const page = guardedFrame(platform);
   expect(theirs.filter((combo) => !reachesBrowser(page, combo))).toEqual([]);
   expect(dead.filter((combo) => reachesBrowser(page, combo))).toEqual([]);
+});
+
+test("on a Mac, Control with a letter belongs to the text field", () => {
+  const page = guardedFrame("MacIntel");
+  const field = page.document.body.appendChild(page.document.createElement("input"));
+  const combos = ["Ctrl+n", "Ctrl+o", "Ctrl+Tab", "Cmd+n", "Ctrl+Shift+n"];
+  expect(combos.filter((combo) => reachesBrowser(page, combo, field))).toEqual(["Ctrl+n", "Ctrl+o"]);
+  expect(combos.filter((combo) => reachesBrowser(page, combo))).toEqual([]);
 });

@@ -47,14 +47,20 @@ export const guardPage = (origin: string): void => {
   window.addEventListener("keydown", offerToMenu, true);
   window.addEventListener("keyup", offerToMenu, true);
 
+  const isTextField = (target: EventTarget | null) =>
+    target instanceof HTMLElement && target.matches("input, textarea, [contenteditable]");
+
   const isMac = /mac/i.test(navigator.platform);
   const editingKeys = /^([acvxyz]|arrow.*|home|end|backspace|delete|insert|enter)$/i;
   // Closing, hiding and minimising a window, its own menu and the next one: the browser asks the page about them, too.
   const isWindowKey = ({ key, metaKey, altKey }: KeyboardEvent) =>
     isMac ? metaKey && /^[hmw`]$/i.test(key) : altKey && /^(F4| )$/.test(key);
+  // There, Control with a letter moves the caret in every text field.
+  const isCaretKey = ({ key, target, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
+    isMac && ctrlKey && !(metaKey || altKey || shiftKey) && /^\p{L}$/u.test(key) && isTextField(target);
   listenLast("keydown", (event) => {
     const { key, ctrlKey, metaKey, altKey } = event;
-    if (isWindowKey(event)) return;
+    if (isWindowKey(event) || isCaretKey(event)) return;
     const command = ctrlKey || metaKey;
     const typesText = event.getModifierState("AltGraph") || (isMac && altKey && !command);
     const isEditing = editingKeys.test(key) && (isMac || !altKey);
@@ -67,9 +73,7 @@ export const guardPage = (origin: string): void => {
   });
   listenLast("contextmenu", (event) => event.preventDefault());
   const isTextIntoField = ({ target, dataTransfer }: DragEvent) =>
-    target instanceof HTMLElement &&
-    target.matches("input, textarea, [contenteditable]") &&
-    !dataTransfer?.types.includes("Files");
+    isTextField(target) && !dataTransfer?.types.includes("Files");
   listenLast("drop", (event) => {
     if (!isTextIntoField(event)) event.preventDefault();
   });
