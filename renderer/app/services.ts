@@ -55,11 +55,13 @@ export function publishWindowTitle(): readonly End[] {
   let published = "";
   const publish = async () => {
     const { model, dirty: isEdited } = scoreStore.getState();
-    const { isTyping, exportCount } = windowStore.getState();
+    const { isTyping, exportCount, isStartScreen } = windowStore.getState();
     // A text that is still being typed is unsaved as well, and so is a take.
     const dirty = isEdited || isTyping || takeStore.getState().take !== null;
     const isBusy = exportCount > 0;
-    const title = `${model.title || getTranslator().t("song.untitled")} — Quavrelle`;
+    // The song behind the start screen was named in the language of its time.
+    const name = (!isStartScreen && model.title) || getTranslator().t("song.untitled");
+    const title = `${name} — Quavrelle`;
     const words = `${dirty} ${isBusy} ${title}`;
     if (words === published) return;
     published = words;
@@ -78,6 +80,7 @@ export function publishWindowTitle(): readonly End[] {
     }),
     uiSettingsStore.subscribe(publish),
     takeStore.subscribe(publish),
+    observe(windowStore, ({ isStartScreen }) => isStartScreen, publish),
     observe(windowStore, ({ isTyping }) => isTyping, publish),
     observe(windowStore, ({ exportCount }) => exportCount > 0, publish),
     observeTyping((isTyping) => windowStore.setState({ isTyping })),

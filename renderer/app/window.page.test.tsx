@@ -12,6 +12,7 @@ import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "..
 import { pedalboardStore } from "../sound/index.ts";
 import {
   dialogStore,
+  getTranslator,
   openDialog,
   playbackStore,
   publishLocale,
@@ -161,6 +162,18 @@ test("menu actions see the song as it is now", async () => {
   expect(titleNow()).not.toBe("edited");
   await choose("edit.redo");
   expect(titleNow()).toBe("edited");
+});
+
+test("on the start screen the window's title follows the language, also behind a closed song", async () => {
+  await choose("file.new");
+  await scoreIsShown();
+  await choose("file.close");
+  await eventually(() => expect(windowStore.getState().isStartScreen).toBe(true));
+  await act(() => uiSettingsStore.setLocalePreference("es"));
+  await eventually(() =>
+    expect(host.titles.at(-1)).toMatchObject({ title: `${getTranslator().t("song.untitled")} — Quavrelle` }),
+  );
+  expect(getTranslator().t("song.untitled")).not.toBe("Untitled Song");
 });
 
 test("a title that is typed and taken back leaves the song as saved", async () => {

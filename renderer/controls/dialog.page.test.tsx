@@ -162,6 +162,24 @@ describe("the frame", () => {
     expect(answer).toHaveBeenLastCalledWith("Ode to Joy");
   });
 
+  test("what comes into a dialog moves nothing above it", async () => {
+    const box = (height: number) => (
+      <DialogShell title="Tuning" onClose={onClose}>
+        <div style={{ height }} />
+      </DialogShell>
+    );
+    const showNext = show(box(100));
+    const edges = () => dialog("Tuning").element().getBoundingClientRect();
+    await expect.element(dialog("Tuning")).toBeVisible();
+    const { top, bottom } = edges();
+    expect(top).toBeCloseTo(innerHeight - bottom, 0);
+    for (const height of [200, 5000]) {
+      showNext(box(height));
+      expect(edges().top).toBe(top);
+      expect(edges().bottom).toBeLessThan(innerHeight);
+    }
+  });
+
   test("a dialog that a menu opens has the focus", async () => {
     show(<DeleteByMenu />);
     await page.getByRole("button", { name: "Score" }).click();

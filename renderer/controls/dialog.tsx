@@ -1,4 +1,4 @@
-import { FloatingPortal, useFloating } from "@floating-ui/react";
+import { FloatingPortal, useFloating, useMergeRefs } from "@floating-ui/react";
 import { hasManual, type ManualHelpTopic, openManualTopic } from "@quavrelle/bridge";
 import {
   type FormEvent,
@@ -57,6 +57,7 @@ export function DialogShell({
   helpTopic,
 }: DialogShellProps) {
   const { refs, context } = useFloating({ open: true });
+  const box = useMergeRefs([refs.setFloating, holdUpperEdge]);
   useEscape(onClose);
 
   // A press beside a field leaves it, and what was typed there holds, even when the field is gone at once.
@@ -87,7 +88,7 @@ export function DialogShell({
           outsideElementsInert
         >
           <div
-            ref={refs.setFloating}
+            ref={box}
             role="dialog"
             aria-modal="true"
             aria-label={title}
@@ -113,6 +114,13 @@ export function DialogShell({
     </FloatingPortal>
   );
 }
+
+/**
+ * The box stays where it stands in the middle with the height that it has now: what comes or goes in it later moves only
+ * what lies below, and nothing under a pointer that clicks again.
+ */
+const holdUpperEdge = (box: HTMLElement | null): void =>
+  box?.style.setProperty("--first-height", `${box.offsetHeight}px`);
 
 /**
  * Scrolls when it is longer than the window allows, and then lies between two lines. With nothing in it that keys

@@ -440,7 +440,7 @@ let lastEntered: HTMLInputElement | null = null;
  * For an input: whoever enters it, by a click or by keys, replaces what stands there by typing, such as "Untitled Song". A
  * second click sets the caret. It stays where it is when a dialog or another window only borrowed the focus.
  */
-const selectOnEntry = {
+export const selectOnEntry = {
   onFocus: ({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) => {
     const isBack = currentTarget === lastEntered && relatedTarget === null;
     lastEntered = currentTarget;

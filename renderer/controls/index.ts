@@ -18,6 +18,7 @@ export {
   type NumberFieldProps,
   StepperInput,
   SubmitsAtOnce,
+  selectOnEntry,
   TextField,
 } from "./fields.tsx";
 export {

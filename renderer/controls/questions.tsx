@@ -2,6 +2,7 @@ import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { type ReactNode, useState } from "react";
 import { useT } from "../state/index.ts";
 import { DialogShell } from "./dialog.tsx";
+import { selectOnEntry } from "./fields.tsx";
 import { useCalm } from "./use-calm.ts";
 
 interface UnsavedChangesDialogProps {
@@ -165,6 +166,7 @@ export function PromptDialog({
         autoFocus
         value={text}
         onChange={(event) => setText(event.target.value)}
+        {...selectOnEntry}
       />
     </DialogShell>
   );

@@ -34,6 +34,14 @@ test.each<[string, MasterBarModel["section"], string, string, MasterBarModel["se
   expect(scoreStore.getState().model.masterBars[0]?.section).toEqual(after);
 });
 
+test("typing replaces the name of a section", async () => {
+  openBar({ section: { text: "Verse" } });
+  show(<SectionDialog />);
+  await expect.element(page.getByRole("textbox", { name: "Text" })).toHaveFocus();
+  await userEvent.keyboard("Intro{Enter}");
+  expect(scoreStore.getState().model.masterBars[0]?.section).toEqual({ text: "Intro" });
+});
+
 test.each([
   ["nothing", async () => {}, []],
   ["the mode", () => page.getByRole("radio", { name: "Minor" }).click(), ["command.setKeySignature"]],

@@ -20,6 +20,7 @@ import {
   Setting,
   StepperInput,
   SubmitsAtOnce,
+  selectOnEntry,
 } from "../controls/index.ts";
 import {
   enterTuplet,
@@ -77,6 +78,7 @@ function SectionForm({ initial, onFinish }: SectionFormProps) {
           autoFocus
           value={text}
           onChange={(event) => setText(event.target.value)}
+          {...selectOnEntry}
         />
       </Setting>
       <Setting label={t("dialog.section.marker")}>
@@ -88,6 +90,7 @@ function SectionForm({ initial, onFinish }: SectionFormProps) {
           maxLength={MAX_MARKER_LENGTH}
           value={marker}
           onChange={(event) => setMarker(event.target.value)}
+          {...selectOnEntry}
         />
       </Setting>
     </DialogShell>
