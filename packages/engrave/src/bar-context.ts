@@ -7,6 +7,7 @@ import {
   leadingBars,
   type PercussionArticulation,
   remember,
+  rememberPair,
   resolveKeySignatures,
   resolveTimeSignatures,
   type SimileMark,
@@ -68,7 +69,7 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     barNumberDisplay: track.bars[bar]?.barNumberDisplay ?? song.barNumberDisplay ?? "allBars",
     previousDynamics: carries.dynamics[bar],
     leadingDynamics: source.leadingDynamics?.[bar],
-    bendCarry: carries.bends?.[bar],
+    bendCarry: source.bends[bar],
     sustainPedals: pedals?.[bar]?.sustainPedals,
     sustainPedalDown: pedals?.[bar]?.isDown ?? false,
     simileMark: carries.similes?.[bar],
@@ -111,6 +112,8 @@ interface StaffSource {
   readonly track: TrackModel;
   readonly songBars: SongBars;
   readonly carries: TrackCarries;
+  /** Undefined where nothing is bent. */
+  readonly bends: readonly (BendCarry | undefined)[];
   readonly pedals: PedalCarry | undefined;
   readonly leadingDynamics: readonly (Dynamics | undefined)[] | undefined;
   readonly constants: StaffConstants;
@@ -136,6 +139,7 @@ export function staffSourceOf(
     track,
     songBars: resolveSongBars(song),
     carries,
+    bends: bendCarries(track, song.masterBars),
     pedals,
     leadingDynamics: leading,
     constants,
@@ -324,7 +328,6 @@ const signatureAt = (bars: SongBars, bar: number): TimeSignature =>
 /** What a track's bars inherit, by bar; undefined where a track has nothing of the kind. */
 interface TrackCarries {
   readonly dynamics: readonly (CarriedDynamics | undefined)[];
-  readonly bends: readonly (BendCarry | undefined)[] | undefined;
   readonly pedals: PedalCarry | undefined;
   readonly similes: readonly (SimileMark | undefined)[] | undefined;
   /** Accidentals of the track's own key, undefined before it sets one. */
@@ -339,10 +342,8 @@ const resolveTrackCarries = remember(
     const similes = bars.some((bar) => bar.simileMark)
       ? bars.map((_, index) => simileMarkAt(bars, index))
       : undefined;
-    const heard = similes ? bars.map((bar, index) => (similes[index] ? underSimile(bar) : bar)) : bars;
     return {
-      dynamics: dynamicsCarry(heard),
-      bends: bendCarry(heard),
+      dynamics: dynamicsCarry(heardBars(bars)),
       pedals: sustainPedalCarry(bars.map((bar) => bar.sustainPedals)),
       similes,
       keys: inheritedStaffKeys(bars),
@@ -352,15 +353,26 @@ const resolveTrackCarries = remember(
   },
 );
 
-function bendCarry(bars: readonly BarModel[]): TrackCarries["bends"] {
-  if (!hasBeat(bars, isBent)) return undefined;
-  let carry = EMPTY_BEND_CARRY;
-  return bars.map((bar) => {
-    const atStart = isEmptyBendCarry(carry) ? undefined : carry;
-    carry = advanceBendCarryBar(carry, bar);
-    return atStart;
-  });
-}
+/** The bars without what simile marks cover. */
+const heardBars = remember((bars: readonly BarModel[]) =>
+  bars.some((bar) => bar.simileMark)
+    ? bars.map((bar, index) => (simileMarkAt(bars, index) ? underSimile(bar) : bar))
+    : bars,
+);
+
+/** What is bent as each bar begins, in the order in which they are played. */
+const bendCarries = rememberPair(
+  ({ bars }: TrackModel, masterBars: SongModel["masterBars"]): readonly (BendCarry | undefined)[] => {
+    if (!hasBeat(bars, isBent)) return [];
+    const leading = leadingBars(masterBars);
+    const ends: BendCarry[] = [];
+    return heardBars(bars).map((bar, index) => {
+      const carry = ends[leading[index] ?? index - 1] ?? EMPTY_BEND_CARRY;
+      ends.push(advanceBendCarryBar(carry, bar));
+      return isEmptyBendCarry(carry) ? undefined : carry;
+    });
+  },
+);
 
 function inheritedStaffKeys(bars: readonly BarModel[]): readonly (number | undefined)[] {
   let current: number | undefined;

@@ -101,6 +101,13 @@ const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongM
       alternateEndings: [1],
     }),
   }),
+  ending: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.with(at % song.masterBars.length, {
+      repeatEnd: { count: 2 },
+      alternateEndings: [1],
+    }),
+  }),
   systemBreak: (song, at) => ({ ...song, systemBreaks: [at % song.masterBars.length] }),
   title: (song) => ({ ...song, title: "Another", artist: "Someone" }),
   brackets: (song) => ({ ...song, bracketExtendMode: "groupSimilarInstruments" }),

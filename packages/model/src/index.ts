@@ -258,6 +258,7 @@ export {
   leadingCount,
   MAX_TEXT_LENGTH,
   remember,
+  rememberPair,
   removeAt,
   replaceAt,
   setOrDelete,

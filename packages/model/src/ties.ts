@@ -8,7 +8,7 @@ import { type GraceNoteModel, LINK_REACH_BARS, type NoteModel } from "./records/
 import type { SongModel } from "./records/song.ts";
 import type { TrackModel } from "./records/track.ts";
 import { leadingBars } from "./time/playing-order.ts";
-import { isSameList, remember, withField } from "./values.ts";
+import { isSameList, remember, rememberPair, withField } from "./values.ts";
 
 /*
  * What a tied note goes on with. The page, playback and edits all ask here.
@@ -95,10 +95,12 @@ export function soundBefore(
   return undefined;
 }
 
-/** Whether a note is the last one of its bar, or rings until there. */
+/** Whether a note is the last one of its bar, or rings until there, and isn't stopped early. */
 function lastsToBarEnd(played: PlayedTrack, { place, note }: EarlierNote): boolean {
+  const { isDead, isLetRing, isPalmMute, isStaccato } = note as NoteModel;
+  if (isDead || isPalmMute || isStaccato) return false;
+  const rings = played.track.autoLetRing || isLetRing;
   const later = beatsAt(played, place).slice(place.beatIndex + 1);
-  const rings = played.track.autoLetRing || ("isLetRing" in note && note.isLetRing);
   return later.every(({ notes, deadSlapped }) => rings && notes.length > 0 && !deadSlapped);
 }
 
@@ -111,42 +113,35 @@ const beatsAt = (
  * The song as it is heard and drawn: notes are tied in it that go on with one before, and all others are struck. The very
  * same song when every tie leads somewhere.
  */
-export const withTrueTies = remember((song: SongModel): SongModel => {
-  const leading = leadingBars(song.masterBars);
-  return mapList(song, "tracks", (track) => {
-    let known = trueTracks.get(track);
-    if (known?.leading !== leading) {
-      known = { leading, track: withoutLooseTies(song.masterBars, track) };
-      trueTracks.set(track, known);
-    }
-    return known.track;
-  });
-});
+export const withTrueTies = remember(
+  (song: SongModel): SongModel =>
+    mapList(song, "tracks", (track) => withoutLooseTies(track, song.masterBars)),
+);
 
-/** Most edits leave all tracks but one as they were, and most of that one's bars. */
-const trueTracks = new WeakMap<
-  TrackModel,
-  { readonly leading: readonly number[]; readonly track: TrackModel }
->();
+/** A bar keeps the record that it got, whatever becomes of the others. */
 const trueBars = new WeakMap<BarModel, { readonly loose: readonly OpenTie[]; readonly bar: BarModel }>();
 
-const withoutLooseTies = (masterBars: readonly MasterBarModel[], track: TrackModel): TrackModel =>
-  mapList(track, "bars", (bar, barIndex) => {
-    const loose = openTies(bar).filter(
-      ({ note, ...place }) => !tieSource({ masterBars, track }, { barIndex, ...place }, note),
-    );
-    if (loose.length === 0) return bar;
-    let known = trueBars.get(bar);
-    if (!isSameList(known?.loose, loose)) {
-      const notes = new Set<NoteModel>(loose.map(({ note }) => note));
-      const struck = mapBeats(bar, (beat) =>
-        mapList(beat, "notes", (note) => (notes.has(note) ? withField(note, "tiedToPrevious", null) : note)),
+const withoutLooseTies = rememberPair(
+  (track: TrackModel, masterBars: readonly MasterBarModel[]): TrackModel =>
+    mapList(track, "bars", (bar, barIndex) => {
+      const loose = openTies(bar).filter(
+        ({ note, ...place }) => !tieSource({ masterBars, track }, { barIndex, ...place }, note),
       );
-      known = { loose, bar: struck };
-      trueBars.set(bar, known);
-    }
-    return known!.bar;
-  });
+      if (loose.length === 0) return bar;
+      let known = trueBars.get(bar);
+      if (!isSameList(known?.loose, loose)) {
+        const notes = new Set<NoteModel>(loose.map(({ note }) => note));
+        const struck = mapBeats(bar, (beat) =>
+          mapList(beat, "notes", (note) =>
+            notes.has(note) ? withField(note, "tiedToPrevious", null) : note,
+          ),
+        );
+        known = { loose, bar: struck };
+        trueBars.set(bar, known);
+      }
+      return known!.bar;
+    }),
+);
 
 /** A tied note that its own bar doesn't lead to. */
 interface OpenTie {

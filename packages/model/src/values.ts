@@ -148,6 +148,16 @@ export function remember<Key extends object, Result extends NonNullable<unknown>
   };
 }
 
+/** The same for work that is done for two records. */
+export function rememberPair<
+  First extends object,
+  Second extends object,
+  Result extends NonNullable<unknown>,
+>(make: (first: First, second: Second) => Result): (first: First, second: Second) => Result {
+  const makeFor = remember((first: First) => remember((second: Second) => make(first, second)));
+  return (first, second) => makeFor(first)(second);
+}
+
 /** For maps that do change: keeps the value under the key; null takes it out. */
 export function setOrDelete<Key, Value>(map: Map<Key, Value>, key: Key, value: Value | null): void {
   if (value === null) map.delete(key);

@@ -70,6 +70,18 @@ test("a note tied over a jump from one that has ended is struck, and drawn so", 
   expect(frets).toHaveLength(2);
 });
 
+test("what is tied into the second ending isn't bent by a note of the first", () => {
+  const secondEnding = (bend?: object) => {
+    const model = withFields(song("w@1:5 | w@1:5 : | w@1:5+tiedToPrevious"), {
+      "masterBars[1].alternateEndings": [1],
+      "tracks[0].bars[1].voices[0].beats[0].notes[0].bend": bend,
+    });
+    return measuredBars(model, "standard")[2];
+  };
+  const points = [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 }));
+  expect(secondEnding({ type: "bend", points })).toEqual(secondEnding());
+});
+
 test("a system is drawn anew when the note before it, from which a pull-off comes, moves", () => {
   const keyOf = (fret: number) => {
     const model = song(`w@2:${fret}+hammerPullToNext | w@2:5`);
