@@ -1,10 +1,13 @@
 import {
   type BarModel,
   type BeatModel,
+  barCapacityTicks,
   beatsInRange,
   COUNT_LIMIT,
   collapseTo,
+  createRestBeat,
   type EditState,
+  isBarRest,
   isCollapsed,
   isIntegerInRange,
   isNumberInRange,
@@ -23,6 +26,7 @@ import {
   TICK_TOLERANCE,
   type TimeSignature,
   type TrackModel,
+  timeSignatureAt,
   toMainBeat,
   trackKind,
   tupletAt,
@@ -32,9 +36,10 @@ import {
   voiceAt,
   voiceTotalTicks,
   withField,
+  withWholeRests,
 } from "@quavrelle/model";
 import { restsLike, restsToFollow, toRestBeat } from "./rests.ts";
-import { createCapacityResolver } from "./steps.ts";
+import { createCapacityResolver, startOfSelection } from "./steps.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {
@@ -71,16 +76,18 @@ export interface SourceArticulation {
   readonly outputMidiNumber: number;
 }
 
-/** What copying the selection puts on the clipboard; null when it covers no beat. */
-export function extractBeats(model: SongModel, selection: Selection): BeatClipboardPayload | null {
-  const [first] = beatsInRange(model, selection);
+/** What copying puts on the clipboard; null when the selection covers neither a beat nor a silent bar. */
+export function extractBeats(model: SongModel, selected: Selection): BeatClipboardPayload | null {
+  const selection = copiedSelection(model, selected);
+  const [found] = beatsInRange(model, selection);
+  const first = found ?? (isCollapsed(selection) ? undefined : startOfSelection(selection).focus);
   const track = first && model.tracks[first.trackIndex];
   const sourceTimeSignature = first && resolveTimeSignatures(model.masterBars)[first.barIndex];
   if (!track || !sourceTimeSignature) return null;
   const kit = trackKind(track) === "percussion" ? track.percussionArticulations : undefined;
   const bars = copiedBars({ model, selection });
   const beats = beatsInTime(bars, first.voiceIndex);
-  const restsAhead = restsBefore(voiceAt(model, first)!, first.beatIndex, beats);
+  const restsAhead = restsBefore(voiceAt(model, first) ?? { beats: [] }, first.beatIndex, beats);
   return {
     kind: KIND,
     formatVersion: 1,
@@ -93,6 +100,18 @@ export function extractBeats(model: SongModel, selection: Selection): BeatClipbo
     ...(restsAhead.length > 0 && { restsAhead }),
     ...(first.beatIndex === 0 && !isCollapsed(selection) && { bars }),
   };
+}
+
+/** What copying takes of a selection: all of a bar that is drawn as one rest, however many it holds. */
+export function copiedSelection(model: SongModel, selected: Selection): Selection {
+  const selection = withWholeRests(model, selected);
+  const { trackIndex, barIndex } = selection.focus;
+  const bar = model.tracks[trackIndex]?.bars[barIndex];
+  const signature = timeSignatureAt(model.masterBars, barIndex);
+  if (!isCollapsed(selection) || !bar || !signature || !isBarRest(bar, barCapacityTicks(signature)))
+    return selection;
+  const place = toMainBeat(selection.focus);
+  return { anchor: { ...place, beatIndex: 0 }, focus: { ...place, beatIndex: Number.POSITIVE_INFINITY } };
 }
 
 /** Rests for what stands before the beat in its tuplet; none when all that is copied belongs to that. */
@@ -160,15 +179,19 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
     const isLast = index === heard.length - 1;
     const start = index > 0 || isRepeat ? 0 : startBeatIndex;
     const end = isLast && !isRepeat ? endBeatIndex + 1 : Number.POSITIVE_INFINITY;
-    const beatsOf = (voice: number) => bar.voices[voice]?.beats ?? [];
-    const length = isLast ? voiceTotalTicks({ beats: beatsOf(voiceIndex) }) : ticks;
+    const beatsOf = (voice: number) => {
+      const beats = bar.voices[voice]?.beats ?? [];
+      return beats.length > 0 || voice !== voiceIndex ? beats : [createRestBeat("whole")];
+    };
+    const lengthOf = (voice: number) => voiceTotalTicks({ beats: restsInTime(beatsOf(voice), ticks) });
+    const length = isLast ? lengthOf(voiceIndex) : ticks;
     // A few notes that are alone in their bar may be meant as such.
     const isFull = heard.length > 1 || ticks - length <= TICK_TOLERANCE;
     const isWhole = end >= beatsOf(voiceIndex).length && isFull;
     const copied = (voice: number) => {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;
-      const missing = length - voiceTotalTicks({ beats });
+      const missing = length - lengthOf(voice);
       return missing > TICK_TOLERANCE ? [...own, ...restsToFollow(beats, missing)] : own;
     };
     return {

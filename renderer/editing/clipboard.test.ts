@@ -127,14 +127,7 @@ test.each([
   ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],
   ["as much time as they last", "e e e e e e e e", "q q q q | h h", at(0), "e e e e e e e e | h h", at(0, 7)],
   ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 rq re q", at(0, 1)],
-  [
-    "a whole rest is one of its bar, with its text",
-    "3/4 rw+text=tacet",
-    "w",
-    at(0),
-    "rh+text=tacet rq rq",
-    at(0, 1),
-  ],
+  ["a whole rest is one of its bar, with its text", "3/4 rw+text=tacet", "w", at(0), "rw+text=tacet", at(0)],
   ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
   [

@@ -9,7 +9,13 @@ import {
   toMainBeat,
 } from "@quavrelle/model";
 import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
-import { extractBeats, firstSelected, parsePayload, selectedVoices } from "./clipboard-payload.ts";
+import {
+  copiedSelection,
+  extractBeats,
+  firstSelected,
+  parsePayload,
+  selectedVoices,
+} from "./clipboard-payload.ts";
 import { notesWithoutString } from "./copied-notes.ts";
 import { atMoment } from "./moments.ts";
 import { pasteBeats } from "./paste.ts";
@@ -33,17 +39,18 @@ export async function cut(): Promise<void> {
 /** Leaves rests where there was the music that copying takes: the second half of cutting, after the copy has succeeded. */
 export const clearBeats = (): EditCommand => (state) => {
   const rest = (beat: BeatModel) => (beat.notes.length > 0 || beat.deadSlapped ? toRestBeat(beat) : beat);
-  const cleared = selectedVoices(state).reduce(
+  const selected = copiedSelection(state.model, state.selection);
+  const cleared = selectedVoices({ ...state, selection: selected }).reduce(
     (model, selection) => forEachBeatInRange({ model, selection }, "command.cut", rest)?.model ?? model,
     state.model,
   );
-  const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(state.selection);
+  const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(selected);
   const result = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
   if (!result)
     return selection === state.selection ? null : { model: state.model, selection, label: "command.cut" };
   // As pasting reads them.
   const writes = parsePayload(JSON.stringify(extractBeats(state.model, state.selection)));
-  return { ...result, selection, opposite: { at: firstSelected(state.selection), does: { writes } } };
+  return { ...result, selection, opposite: { at: firstSelected(selection), does: { writes } } };
 };
 
 /**

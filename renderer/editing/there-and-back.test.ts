@@ -250,6 +250,17 @@ test.each([
   );
 });
 
+test.each([
+  ["with the music behind it", "3/4 rh rq | h.@3:1", at(0, 1), at(1), "4/4 rh rq rq | h.@3:1 rq"],
+  ["and before it", "3/4 h.@3:1 | rh rq", at(0), at(1), "4/4 h.@3:1 rq | rh rq rq"],
+  ["by a click on its rest", "3/4 w | rh rq", at(1, 1), at(1, 1), "4/4 rh rq rq | w"],
+  ["where it holds no beats", "3/4 w |", at(1), at(1), "4/4 rw | w"],
+])("a silent bar is copied whole %s", (_, copied, anchor, focus, after) => {
+  const before = song(`${copied} | 4/4 w | w`);
+  const paste = pasteBeats(extractBeats(before, { anchor, focus })!);
+  expect(edited(before, collapseTo(at(2)), [paste])).toEqual(song(`${copied} | ${after}`));
+});
+
 test("a copied bar that isn't full keeps its length", () => {
   const before = song("q@3:1 q@3:2 | w@3:3 | w | w");
   const copied = extractBeats(before, { anchor: at(0), focus: at(1) })!;
