@@ -102,16 +102,19 @@ export function extractBeats(model: SongModel, selected: Selection): BeatClipboa
   };
 }
 
-/** What copying takes of a selection: all of a bar that is drawn as one rest, however many it holds. */
-export function copiedSelection(model: SongModel, selected: Selection): Selection {
-  const selection = withWholeRests(model, selected);
-  const { trackIndex, barIndex } = selection.focus;
-  const bar = model.tracks[trackIndex]?.bars[barIndex];
-  const signature = timeSignatureAt(model.masterBars, barIndex);
-  if (!isCollapsed(selection) || !bar || !signature || !isBarRest(bar, barCapacityTicks(signature)))
-    return selection;
-  const place = toMainBeat(selection.focus);
-  return { anchor: { ...place, beatIndex: 0 }, focus: { ...place, beatIndex: Number.POSITIVE_INFINITY } };
+/**
+ * What copying takes of a selection: all of a bar that is drawn as one rest, however many it holds. A mere cursor stands for
+ * that rest at its beginning.
+ */
+export function copiedSelection(model: SongModel, selection: Selection): Selection {
+  if (!isCollapsed(selection)) return withWholeRests(model, selection);
+  const { focus } = selection;
+  const bar = model.tracks[focus.trackIndex]?.bars[focus.barIndex];
+  const signature = timeSignatureAt(model.masterBars, focus.barIndex);
+  const isRest = bar && signature && isBarRest(bar, barCapacityTicks(signature));
+  return isRest && focus.beatIndex === 0 && !focus.offset
+    ? { anchor: focus, focus: { ...focus, beatIndex: Number.POSITIVE_INFINITY } }
+    : selection;
 }
 
 /** Rests for what stands before the beat in its tuplet; none when all that is copied belongs to that. */

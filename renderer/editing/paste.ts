@@ -17,11 +17,9 @@ import {
   isWholeRest,
   MAX_VOICES,
   type MasterBarModel,
-  normalizeRange,
   type SongModel,
   TICK_TOLERANCE,
   type TimeSignature,
-  toMainBeat,
   tupletAt,
   updateTrack,
   voiceAt,
@@ -31,6 +29,7 @@ import { lengthenSong } from "./bar-list.ts";
 import {
   type BeatClipboardPayload,
   type CopiedBar,
+  copiedSelection,
   firstSelected,
   restsInTime,
 } from "./clipboard-payload.ts";
@@ -44,7 +43,13 @@ import {
   restsToFollow,
   withoutRestsBehind,
 } from "./rests.ts";
-import { createCapacityResolver, createSignatureResolver, spliceAt, withVoiceBeats } from "./steps.ts";
+import {
+  createCapacityResolver,
+  createSignatureResolver,
+  spliceAt,
+  startOfSelection,
+  withVoiceBeats,
+} from "./steps.ts";
 
 /**
  * Writes copied beats, as `parsePayload` gives them, from the first selected beat on and goes to the last of them. At a bar's
@@ -55,8 +60,7 @@ import { createCapacityResolver, createSignatureResolver, spliceAt, withVoiceBea
 export const pasteBeats =
   (payload: BeatClipboardPayload): EditCommand =>
   ({ model, selection }) => {
-    const { startBarIndex: barIndex, startBeatIndex: beatIndex } = normalizeRange(selection);
-    const cursor = { ...toMainBeat(selection.focus), barIndex, beatIndex };
+    const cursor = startOfSelection(copiedSelection(model, selection)).focus;
     const track = model.tracks[cursor.trackIndex];
     const copied = track && copyForTrack(payload, track);
     const voicesOf = (bars: readonly CopiedBar[]) =>

@@ -253,7 +253,7 @@ test.each([
 test.each([
   ["with the music behind it", "3/4 rh rq | h.@3:1", at(0, 1), at(1), "4/4 rh rq rq | h.@3:1 rq"],
   ["and before it", "3/4 h.@3:1 | rh rq", at(0), at(1), "4/4 h.@3:1 rq | rh rq rq"],
-  ["by a click on its rest", "3/4 w | rh rq", at(1, 1), at(1, 1), "4/4 rh rq rq | w"],
+  ["by a click on its rest", "3/4 w | rh rq", at(1), at(1), "4/4 rh rq rq | w"],
   ["where it holds no beats", "3/4 w |", at(1), at(1), "4/4 rw | w"],
 ])("a silent bar is copied whole %s", (_, copied, anchor, focus, after) => {
   const before = song(`${copied} | 4/4 w | w`);
