@@ -287,7 +287,11 @@ const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | un
 function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): Beats {
   const { ticks, isAnacrusis } = copied;
   if (isWholeRest(copied)) return ticks === capacity ? copied.beats : restsLike(copied.beats[0]!, capacity);
-  const { head: beats, tail } = fitBeats(copied.beats, capacity);
+  // In its own metre it stays as it is.
+  const { head: beats, tail } = fitBeats(
+    copied.beats,
+    ticks === capacity ? Number.POSITIVE_INFINITY : capacity,
+  );
   if (!tail.every(isPlainRest)) return withoutRestsBehind(copied.beats);
   const missing = capacity - sumOf(beats);
   if (missing <= TICK_TOLERANCE) return beats;

@@ -186,7 +186,7 @@ test("what is copied from within a triplet on stays on the beats that it was on"
 });
 
 test.each([
-  ["one that holds too much", `${bar} q@3:6 | w@3:7`, "rw | rw", `${bar} q@3:6 | w@3:7`],
+  ["one that holds too much", `${bar} q@3:6 rq | w@3:7`, "rw | rw", `${bar} q@3:6 rq | w@3:7`],
   [
     "with a second voice that does",
     `w / h | w@3:7 / ${bar} q@3:6`,
