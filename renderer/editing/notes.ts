@@ -19,6 +19,7 @@ import {
   isPercussionNote,
   isPitchedNote,
   isPlayableString,
+  lastGraceNote,
   leadingVoice,
   MAX_FRET,
   mapGraceStepNotes,
@@ -43,7 +44,7 @@ import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from 
 import { endPickupWith } from "./rests.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
 import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
-import { lastGraceNote, soundStart } from "./ties.ts";
+import { soundStart } from "./ties.ts";
 
 /*
  * Notes are entered, changed and deleted.

@@ -7,14 +7,13 @@ import {
   type EarlierNote,
   type EditCommand,
   type EditState,
-  type GraceNoteModel,
   getBeat,
-  graceStepsOf,
   isCollapsed,
   isPitchedNote,
   isStringNote,
   jumpsOf,
   LINK_REACH_BARS,
+  lastGraceNote,
   mapList,
   type NoteModel,
   noteBefore,
@@ -385,12 +384,6 @@ function repitched(
     return undefined;
   return now.notes[beat.notes.indexOf(note)];
 }
-
-/** The last grace note of the beat on the note's string, of its pitch or drum. */
-export const lastGraceNote = ({ grace }: BeatModel, note: NoteModel): GraceNoteModel | undefined =>
-  graceStepsOf(grace)
-    .flat()
-    .findLast((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
 const playedTrack = ({ masterBars, tracks }: SongModel, trackIndex: number): PlayedTrack => ({
   masterBars,

@@ -57,12 +57,19 @@ export function noteBefore(
   note: NoteModel,
 ): EarlierNote | undefined {
   const identity = noteIdentityKey(note);
-  const isSame = (other: NoteModel | GraceNoteModel) => noteIdentityKey(other) === identity;
   const own = beatsAt(played, place)[place.beatIndex];
-  const grace = graceStepsOf(own?.grace).flat().findLast(isSame);
+  const grace = own && lastGraceNote(own, note);
   if (own && grace && grace.fret === note.fret) return { place, beat: own, note: grace, isOverJump: false };
-  return soundBefore(played, place, ({ notes }) => notes.find(isSame));
+  return soundBefore(played, place, ({ notes }) =>
+    notes.find((other) => noteIdentityKey(other) === identity),
+  );
 }
+
+/** The last grace note of the beat on the note's string, of its pitch or drum. */
+export const lastGraceNote = ({ grace }: BeatModel, note: NoteModel): GraceNoteModel | undefined =>
+  graceStepsOf(grace)
+    .flat()
+    .findLast((other) => noteIdentityKey(other) === noteIdentityKey(note));
 
 /**
  * The last note before the place that `find` gives, up to three bars back in the order of playing. Other notes and rests may

@@ -4,6 +4,7 @@ import {
   graceStepsOf,
   isStringNote,
   LINK_REACH_BARS,
+  lastGraceNote,
   leadsToNext,
   type NoteModel,
   type StemDirection,
@@ -87,7 +88,7 @@ function connectVoice(
       const index = anchors.findIndex((anchor) => anchor.beat === beatIndex);
       const own = anchors[index]!;
       if (note.tiedToPrevious && drawsTies) {
-        const from = graceNoteBefore(beat, beatIndex, string) ?? anchors[index - 1];
+        const from = graceNoteBefore(beat, beatIndex, note) ?? anchors[index - 1];
         const clearOfBend = tieSide(note, from && notesAt(voice, from), voiceIndex, carry);
         const tie = { voiceIndex, string, from, to: own, side: side ?? clearOfBend };
         found.links.push({ kind: "tie", variant: "", ...tie });
@@ -146,12 +147,12 @@ function linkGraceNotes(
   }
 }
 
-/** The last of a beat's own grace notes on a line: a tie to the beat comes from there. */
-function graceNoteBefore({ grace }: BeatModel, beat: number, line: number): LinkAnchor | undefined {
-  const steps = graceStepsOf(grace);
-  const graceIndex = steps.findLastIndex((notes) => notes.some((note) => noteLineOf(note) === line));
-  const note = steps[graceIndex]?.find((other) => noteLineOf(other) === line);
-  return note && { beat, fret: note.fret ?? 0, graceIndex };
+/** The grace note of a beat from which a tie to its note comes; one that sounds something else is passed. */
+function graceNoteBefore(own: BeatModel, beat: number, note: NoteModel): LinkAnchor | undefined {
+  const last = lastGraceNote(own, note);
+  if (!last || last.fret !== note.fret) return undefined;
+  const graceIndex = graceStepsOf(own.grace).findLastIndex((notes) => notes.some((other) => other === last));
+  return { beat, fret: last.fret ?? 0, graceIndex };
 }
 
 /**
