@@ -10,7 +10,7 @@ import {
   windowStore,
 } from "../state/index.ts";
 import { nativeFileInSteps, UnsavableDocumentError } from "./documents.ts";
-import { fileVersionSavedAt } from "./file-version.ts";
+import { versionTimes } from "./file-version.ts";
 import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
 
 /*
@@ -149,7 +149,7 @@ function* write(song: SongModel, key: string): Generator<void, void> {
   };
   let bytes: Uint8Array;
   try {
-    bytes = yield* nativeFileInSteps(song, documentViewStore.snapshot(), fileVersionSavedAt());
+    bytes = yield* nativeFileInSteps(song, documentViewStore.snapshot(), versionTimes());
   } catch (error) {
     failed(error);
     return;

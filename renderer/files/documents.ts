@@ -148,12 +148,20 @@ export const nativeFileText = (song: SongModel, view: DocumentView, savedAt = ne
 export function* nativeFileInSteps(
   song: SongModel,
   view: DocumentView,
-  savedAt = new Date(),
+  { savedAt = new Date(), pendingSaves = [] }: Partial<VersionTimes> = {},
 ): Generator<void, Uint8Array> {
   yield* checkInSteps(song);
   const sound = songForSaving(song);
   yield;
-  return yield* songBytesInSteps(sound, { savedAt, appVersion: APP_VERSION, view });
+  return yield* songBytesInSteps(sound, { savedAt, appVersion: APP_VERSION, view, pendingSaves });
+}
+
+/** What an autosave says of the file that its song belongs to. */
+export interface VersionTimes {
+  /** When the version was saved that the song grew from. */
+  readonly savedAt: Date;
+  /** When saves began that may have put another one there by now. */
+  readonly pendingSaves: readonly Date[];
 }
 
 /** The song as it can be written. Fails with `UnsavableDocumentError`; the song in the store stays as it is. */

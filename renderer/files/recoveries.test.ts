@@ -179,6 +179,28 @@ test("a song that stands in its file is not offered again, though the program wa
   expect([...bridge.autosaves.keys()]).toEqual([]);
 });
 
+test("work that grew while its file was being saved goes over that version without a question", async () => {
+  await edit("before");
+  const write = vi.spyOn(globalThis.quavrelle!.file, "write");
+  let left = "";
+  write.mockImplementationOnce(async ({ path, bytes }) => {
+    bridge.files.set(path, new TextDecoder().decode(bytes));
+    await edit("typed during the save");
+    left = bridge.autosaves.get(keyA)!;
+    return { path };
+  });
+  await saveOpenDocument();
+  await crash();
+  // The page never heard that the file was there.
+  bridge.autosaves.set(keyA, left);
+  await listRecoveries();
+  expect(await open(A)).toMatchObject({ fileSavedAt: null });
+  await restoreEarlierWork();
+  expect(scoreStore.getState().model.title).toBe("typed during the save");
+  await saveOpenDocument();
+  expect(write.mock.lastCall![0].isOutdated).toBe(false);
+});
+
 test("work on an imported file is offered when that is opened again, and has no file to be saved to", async () => {
   const bytes = readFileSync(new URL("../../packages/gp/fixtures/hand-made.gp", import.meta.url));
   vi.spyOn(globalThis.quavrelle!.file, "read").mockResolvedValue({ bytes: new Uint8Array(bytes) });

@@ -15,7 +15,7 @@ import {
   openDocumentFromPath,
   repairWarnings,
 } from "./documents.ts";
-import { isOtherVersion, noteFileVersion } from "./file-version.ts";
+import { isOtherVersion, noteRestored } from "./file-version.ts";
 
 /*
  * How unsaved work is found again that a crash left behind, and the requests to the disk for it and for the autosave.
@@ -148,7 +148,7 @@ async function restoreOneRecovery(
   recovery: Recovery,
   opened?: Pick<ReplaceOptions, "filePath" | "gpSeed">,
 ): Promise<RestoredDocument> {
-  const { song, repairs, view, savedAt } = await readWork(recovery);
+  const { song, repairs, view, ...version } = await readWork(recovery);
   const seed = opened?.gpSeed;
   const gpSeed = seed && (await isInGpFile(song, seed)) ? seed : null;
   // It may have been moved to a key of its own while this waited for its turn.
@@ -164,7 +164,7 @@ async function restoreOneRecovery(
     documentKey: key,
     view,
   });
-  noteFileVersion(savedAt, { isRestored: true });
+  noteRestored(version);
   return { key, filePath };
 }
 
@@ -232,7 +232,7 @@ export async function offerEarlierWork({ sourcePath, song, savedAt }: OpenedDocu
   if (work && isSameValue(work.song, song)) return clearRecovery(recovery);
   const { dirty, documentInstance: current } = scoreStore.getState();
   if (dirty || current !== documentInstance) return;
-  const fileSavedAt = work && isOtherVersion(savedAt, work.savedAt) ? new Date(savedAt).toISOString() : null;
+  const fileSavedAt = work && isOtherVersion(savedAt, work) ? new Date(savedAt).toISOString() : null;
   const otherTitle = work && work.song.title !== song.title ? work.song.title : null;
   windowStore.setState({ earlierWork: { recovery, otherTitle, fileSavedAt } });
 }

@@ -4,7 +4,7 @@ import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { refreshAutosave } from "./autosave.ts";
 import { saveDocument } from "./documents.ts";
-import { hasFileChanged, noteFileVersion } from "./file-version.ts";
+import { hasFileChanged, noteFileVersion, notePendingSave } from "./file-version.ts";
 import { autosaveSettled } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
@@ -66,8 +66,9 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
     if (current !== documentInstance || (asks && number <= lastDismissed)) return null;
     const knownPath = saveAs ? null : filePath;
     const isOutdated = knownPath !== null && (await hasFileChanged(knownPath));
-    refreshAutosave();
     const savedAt = new Date();
+    notePendingSave(savedAt);
+    refreshAutosave();
     const view = documentViewStore.snapshot();
     const path = await saveDocument(song, knownPath, view, { savedAt, isOutdated });
     if (path === null) {

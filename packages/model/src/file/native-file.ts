@@ -22,6 +22,8 @@ interface SongFile {
   readonly appVersion: string;
   readonly model: SongModel;
   readonly view?: DocumentView;
+  /** In an autosave: when saves began that weren't over yet. The song may have grown from what they wrote. */
+  readonly pendingSaves?: readonly string[];
 }
 
 /** The text of a file with the song. Only a song without errors can be opened again: see `repairAndValidate`. */
@@ -80,19 +82,24 @@ function* jsonPieces(value: unknown, depth: number): Generator<string, void> {
   yield isList ? "]" : "}";
 }
 
-const fileWith = (song: SongModel, { savedAt, appVersion, view }: SerializeOptions): SongFile => ({
+const fileWith = (
+  song: SongModel,
+  { savedAt, appVersion, view, pendingSaves = [] }: SerializeOptions,
+): SongFile => ({
   format: FORMAT,
   formatVersion: FORMAT_VERSION,
   savedAt: savedAt.toISOString(),
   appVersion,
   model: song,
   ...(view && { view }),
+  ...(pendingSaves.length > 0 && { pendingSaves: pendingSaves.map((time) => time.toISOString()) }),
 });
 
 interface SerializeOptions {
   readonly savedAt: Date;
   readonly appVersion: string;
   readonly view?: DocumentView;
+  readonly pendingSaves?: readonly Date[];
 }
 
 /**
@@ -109,6 +116,9 @@ export function deserializeSong(text: string): OpenedSong {
     repairs,
     view: parseDocumentView(file.view),
     savedAt: Date.parse(String(file.savedAt)),
+    pendingSaves: Array.isArray(file.pendingSaves)
+      ? file.pendingSaves.map((time) => Date.parse(String(time)))
+      : [],
   };
 }
 
@@ -120,6 +130,7 @@ interface OpenedSong {
   readonly view: DocumentView;
   /** In milliseconds since 1970; NaN when the file doesn't say it. */
   readonly savedAt: number;
+  readonly pendingSaves: readonly number[];
 }
 
 /** The text is no file of this program, or a damaged one. */
@@ -158,19 +169,22 @@ function parseFile(text: string): {
   model: unknown;
   view?: unknown;
   savedAt?: unknown;
+  pendingSaves?: unknown;
 } {
   const file = parseJson(text);
   if (typeof file !== "object" || file === null) {
     throw new UnreadableFileError("not a Quavrelle file (root is not a JSON object)");
   }
-  const { format, formatVersion, model, view, savedAt } = file as Readonly<Record<string, unknown>>;
+  const { format, formatVersion, model, view, savedAt, pendingSaves } = file as Readonly<
+    Record<string, unknown>
+  >;
   if (format !== FORMAT) throw new UnreadableFileError("not a Quavrelle file (format mismatch)");
   if (!isIntegerInRange(formatVersion, 1)) {
     throw new UnreadableFileError(`invalid formatVersion: ${asText(formatVersion)}`);
   }
   if (formatVersion > FORMAT_VERSION) throw new NewerFormatVersionError(formatVersion);
   if (model === undefined || model === null) throw new UnreadableFileError("file has no model");
-  return { formatVersion, model, view, savedAt };
+  return { formatVersion, model, view, savedAt, pendingSaves };
 }
 
 function parseJson(text: string): unknown {
