@@ -3,23 +3,16 @@
  * loaded once it is in sight, since both at once would hold each other up.
  */
 
+// The room's door would bring all of it along.
+import { nextPicture } from "../state/next-picture.ts";
 import "../styles/index.css";
 import { keepInput } from "./early-input.ts";
-
-/** A window that nobody sees draws no frames. */
-const PATIENCE_MS = 200;
-
-const nextFrame = () =>
-  new Promise<unknown>((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve));
-    setTimeout(resolve, PATIENCE_MS);
-  });
 
 if (document.getElementById("root")!.hasChildNodes()) {
   keepInput();
   document.documentElement.dataset.theme ??= matchMedia("(prefers-color-scheme: dark)").matches
     ? "dark"
     : "light";
-  await nextFrame();
+  await nextPicture();
 }
 import("./main.tsx");

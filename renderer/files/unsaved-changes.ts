@@ -2,7 +2,14 @@ import { getIpcClient } from "@quavrelle/bridge";
 import { takeStore } from "../audio-input/index.ts";
 import { commitFocusedField } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
-import { type End, observe, standOver, type UnsavedPrompt, windowStore } from "../state/index.ts";
+import {
+  type End,
+  nextPicture,
+  observe,
+  standOver,
+  type UnsavedPrompt,
+  windowStore,
+} from "../state/index.ts";
 import { discardAutosave, flushAutosave } from "./autosave.ts";
 import { saveBeforeClosing, savesSettled, saveToFile } from "./save.ts";
 import { returnToWelcome } from "./show-document.ts";
@@ -127,10 +134,3 @@ function takePrompt(): UnsavedPrompt | null {
   windowStore.setState({ unsaved: null });
   return unsaved;
 }
-
-/** Settles when the window shows what has changed by now; soon, too, while it is hidden and shows nothing. */
-const nextPicture = () =>
-  new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(resolve));
-    setTimeout(resolve, 100);
-  });

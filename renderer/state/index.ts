@@ -9,6 +9,7 @@ export {
   standOver,
 } from "./dialog-store.ts";
 export { detailOf } from "./failures.ts";
+export { nextPicture } from "./next-picture.ts";
 export {
   createPageStore,
   type End,
