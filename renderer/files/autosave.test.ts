@@ -7,7 +7,8 @@ import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-brid
 import { keepLiveEdits, setLiveMix } from "../sound/index.ts";
 import { playbackStore, windowStore } from "../state/index.ts";
 import { discardAutosave, flushAutosave, startAutosave } from "./autosave.ts";
-import { autosaveSettled, listRecoveries } from "./recoveries.ts";
+import { autosaveSettled } from "./autosave-requests.ts";
+import { listRecoveries } from "./recoveries.ts";
 import { saveBeforeClosing, saveOpenDocument } from "./save.ts";
 
 const setTempo =

@@ -9,9 +9,10 @@ import {
   uiSettingsStore,
   windowStore,
 } from "../state/index.ts";
+import { autosaveSettled } from "./autosave-requests.ts";
 import { nativeFileInSteps, UnsavableDocumentError } from "./documents.ts";
 import { versionTimes } from "./file-version.ts";
-import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
+import { clearAutosave, keepForLater, writeAutosave } from "./recoveries.ts";
 
 /*
  * Unsaved changes are kept on the disk, each document's under its own key, so that a crash costs nobody their work:
@@ -23,9 +24,7 @@ import { autosaveSettled, clearAutosave, keepForLater, writeAutosave } from "./r
  * removing what a save made needless. Gives the function that stops it; requests on their way still finish.
  */
 export function startAutosave(): () => void {
-  settled = null;
-  complaint = null;
-  formerKeys = new Set();
+  kept = atStart(kept.writtenKeys);
   const startTimer = () =>
     setInterval(writeUnfelt, uiSettingsStore.getState().autosaveIntervalSeconds * 1000);
   let timer = startTimer();
@@ -57,16 +56,36 @@ const PAUSE_MS = 2000;
 /** After these the page may not run again. */
 const LAST_MOMENTS = ["blur", "pagehide"];
 
-/** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
-let settled: { readonly song: SongModel; readonly key: string } | null = null;
-const writtenKeys = new Set<string>();
-/** Keys that the open document had before it was saved under another name, while it has unsaved changes. */
-let formerKeys = new Set<string>();
+/** What has become of the open document's changes. */
+interface Autosave {
+  /** The song that needs no writing under its key: written, on its way, discarded, or impossible to write. */
+  settled: { readonly song: SongModel; readonly key: string } | null;
+  /** What is being written, which stops at each step. */
+  writing: Generator<void, void> | null;
+  /** Keys under which there may be something on the disk. */
+  readonly writtenKeys: Set<string>;
+  /** Those that the open document had before it was saved under another name, while it has unsaved changes. */
+  formerKeys: Set<string>;
+  /** The last song that could not be written. */
+  unkept: SongModel | null;
+  /** What the user was told when a write failed. It is said once, until one succeeds or the song is saved. */
+  complaint: string | null;
+}
 
-/** The last song that could not be written. */
-let unkept: SongModel | null = null;
-/** What the user was told when a write failed. It is said once, until one succeeds or the song is saved. */
-let complaint: string | null = null;
+const atStart = (writtenKeys: Set<string>): Autosave => ({
+  settled: null,
+  writing: null,
+  writtenKeys,
+  formerKeys: new Set(),
+  unkept: null,
+  complaint: null,
+});
+
+/**
+ * It outlives the end of autosave: the crash screen still flushes what is unsaved. A new start forgets all but the keys,
+ * whose files are still there.
+ */
+let kept = atStart(new Set());
 
 /**
  * Writes the open document's unsaved changes now, whether or not autosave runs. Settles when they are on
@@ -76,17 +95,17 @@ let complaint: string | null = null;
 export async function flushAutosave(): Promise<boolean> {
   writeNow();
   await autosaveSettled();
-  return !scoreStore.getState().dirty || heardSong() !== unkept;
+  return !scoreStore.getState().dirty || heardSong() !== kept.unkept;
 }
 
 /** Removes a document's autosave: the user gave its changes up. They are not written again. */
 export async function discardAutosave(key: string): Promise<void> {
   finishWriting();
-  writtenKeys.delete(key);
+  kept.writtenKeys.delete(key);
   if (key === scoreStore.getState().documentKey) {
-    settled = { song: heardSong(), key };
-    for (const former of formerKeys) clearKey(former);
-    formerKeys = new Set();
+    kept.settled = { song: heardSong(), key };
+    for (const former of kept.formerKeys) clearKey(former);
+    kept.formerKeys = new Set();
   }
   await clearAutosave(key);
 }
@@ -97,7 +116,7 @@ export async function discardAutosave(key: string): Promise<void> {
  */
 export function refreshAutosave(): void {
   finishWriting();
-  if (writtenKeys.has(scoreStore.getState().documentKey)) writeNow();
+  if (kept.writtenKeys.has(scoreStore.getState().documentKey)) writeNow();
 }
 
 /** Writes with room for others between the steps: a key or a note that is due waits for one of them at most. */
@@ -114,38 +133,35 @@ function writeNow(): void {
   finishWriting();
 }
 
-/** What is being written, which stops at each step. */
-let writing: Generator<void, void> | null = null;
-
 /** Null when there is nothing new to write. */
-function beginWriting(): typeof writing {
+function beginWriting(): Autosave["writing"] {
   const { dirty, documentKey: key } = scoreStore.getState();
   const song = heardSong();
-  if (!dirty || (settled?.song === song && settled.key === key)) return null;
+  if (!dirty || (kept.settled?.song === song && kept.settled.key === key)) return null;
   finishWriting();
-  writing = write(song, key);
-  return writing;
+  kept.writing = write(song, key);
+  return kept.writing;
 }
 
 /** Whatever else is done about autosaves comes after this, and so finds them as if writing took no time. */
 function finishWriting(): void {
-  while (writing?.next().done === false);
+  while (kept.writing?.next().done === false);
 }
 
 function* write(song: SongModel, key: string): Generator<void, void> {
   const own = { song, key };
-  settled = own;
+  kept.settled = own;
   const failed = (error: unknown) => {
-    unkept = song;
+    kept.unkept = song;
     if (error instanceof UnsavableDocumentError) console.warn(`[autosave] skipped: ${error.message}`);
     else {
       console.error("[autosave] failed to write:", error);
-      if (settled === own) settled = null;
+      if (kept.settled === own) kept.settled = null;
     }
     // A song that stands in its file has no need of it.
-    if (complaint !== null || !scoreStore.getState().dirty) return;
-    complaint = getTranslator().t("app.error.autosaveFailed", { detail: detailOf(error) });
-    showError(complaint);
+    if (kept.complaint !== null || !scoreStore.getState().dirty) return;
+    kept.complaint = getTranslator().t("app.error.autosaveFailed", { detail: detailOf(error) });
+    showError(kept.complaint);
   };
   let bytes: Uint8Array;
   try {
@@ -154,48 +170,48 @@ function* write(song: SongModel, key: string): Generator<void, void> {
     failed(error);
     return;
   }
-  writtenKeys.add(key);
+  kept.writtenKeys.add(key);
   // Left under the old name, the changes would one day be restored over the original file.
-  const outdated = [...formerKeys];
+  const outdated = [...kept.formerKeys];
   writeAutosave(key, bytes).then(() => {
     withdrawComplaint();
-    unkept = null;
+    kept.unkept = null;
     for (const former of outdated) {
-      formerKeys.delete(former);
+      kept.formerKeys.delete(former);
       if (former !== scoreStore.getState().documentKey) clearKey(former);
     }
   }, failed);
 }
 
 function withdrawComplaint(): void {
-  if (complaint !== null && windowStore.getState().error === complaint) clearError();
-  complaint = null;
+  if (kept.complaint !== null && windowStore.getState().error === kept.complaint) clearError();
+  kept.complaint = null;
 }
 
 function followDocument(state: ScoreFields, previous: ScoreFields): void {
-  if (state.model !== previous.model) settled = null;
+  if (state.model !== previous.model) kept.settled = null;
   const isSameDocument = state.documentInstance === previous.documentInstance;
   const isRenamed = state.documentKey !== previous.documentKey;
   if (!isSameDocument || isRenamed || !state.dirty) finishWriting();
   if (isSameDocument && previous.dirty && !state.dirty) {
     withdrawComplaint();
-    for (const key of new Set([previous.documentKey, ...formerKeys])) clearKey(key);
-    formerKeys.clear();
+    for (const key of new Set([previous.documentKey, ...kept.formerKeys])) clearKey(key);
+    kept.formerKeys.clear();
   } else if (isSameDocument && isRenamed && state.dirty) {
-    formerKeys.add(previous.documentKey);
-    formerKeys.delete(state.documentKey);
-  } else if (isRenamed && !previous.dirty && writtenKeys.has(previous.documentKey)) {
+    kept.formerKeys.add(previous.documentKey);
+    kept.formerKeys.delete(state.documentKey);
+  } else if (isRenamed && !previous.dirty && kept.writtenKeys.has(previous.documentKey)) {
     clearKey(previous.documentKey);
   }
   if (isSameDocument) return;
   withdrawComplaint();
-  formerKeys = new Set();
+  kept.formerKeys = new Set();
   // Somebody else has replaced the song, and the user has neither saved nor discarded it.
-  if (previous.dirty && writtenKeys.delete(previous.documentKey)) keepForLater(previous.documentKey);
+  if (previous.dirty && kept.writtenKeys.delete(previous.documentKey)) keepForLater(previous.documentKey);
 }
 
 function clearKey(key: string): void {
-  writtenKeys.delete(key);
-  if (settled?.key === key) settled = null;
+  kept.writtenKeys.delete(key);
+  if (kept.settled?.key === key) kept.settled = null;
   clearAutosave(key).catch((error) => console.error("[autosave] failed to clear:", error));
 }

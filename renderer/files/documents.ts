@@ -37,7 +37,10 @@ export async function openDocumentViaDialog(): Promise<OpenedDocument | null> {
 }
 
 /** Reads the file; one that `isSpare` nobody waits for long. */
-export async function openDocumentFromPath(path: string, { isSpare = false } = {}): Promise<OpenedDocument> {
+export async function openDocumentFromPath(
+  path: string,
+  { isSpare = false } = {},
+): Promise<OpenedDocument> {
   // The reader is loaded while the file is read. Whether that went well shows when it is needed.
   if (!isNativePath(path) && !isLegacyGpPath(path)) loadGuitarPro().catch(() => {});
   const { bytes } = await getIpcClient().file.read({ path, isSpare });

@@ -1,4 +1,5 @@
 export { flushAutosave, startAutosave } from "./autosave.ts";
+export { autosaveSettled } from "./autosave-requests.ts";
 export { gpExportFilter, midiExportFilter, safeBaseName, wavExportFilter } from "./documents.ts";
 export {
   cancelAudioExport,
@@ -13,7 +14,6 @@ export {
 export { newDocument, openFromDialog, openPath, openSample, songOnItsWay } from "./open.ts";
 export {
   askToDiscardRecoveries,
-  autosaveSettled,
   discardRecoveries,
   dismissRecoveries,
   keepEarlierWorkForLater,

@@ -6,11 +6,11 @@ import { retitle } from "../editing/testing/edited.ts";
 import { type FakeBridge, installFakeBridge } from "../editing/testing/fake-bridge.ts";
 import { windowStore } from "../state/index.ts";
 import { flushAutosave, startAutosave } from "./autosave.ts";
+import { autosaveSettled } from "./autosave-requests.ts";
 import { nativeFileText, openDocumentFromPath } from "./documents.ts";
 import { noteFileVersion } from "./file-version.ts";
 import {
   askToDiscardRecoveries,
-  autosaveSettled,
   discardRecoveries,
   listRecoveries,
   offerEarlierWork,

@@ -8,6 +8,7 @@ import {
   reportFailure,
   windowStore,
 } from "../state/index.ts";
+import { inOrder } from "./autosave-requests.ts";
 import {
   isInGpFile,
   isNativePath,
@@ -18,7 +19,7 @@ import {
 import { isOtherVersion, noteRestored } from "./file-version.ts";
 
 /*
- * How unsaved work is found again that a crash left behind, and the requests to the disk for it and for the autosave.
+ * How unsaved work is found again that a crash left behind.
  */
 
 /** The autosaves of songs that aren't open any more and that the user has neither restored nor discarded. */
@@ -42,6 +43,13 @@ export async function listRecoveries(): Promise<readonly Recovery[]> {
   if (recoveries.length > 0) await soon(clearSavedWork());
   return recoveriesNewestFirst();
 }
+
+/** Waits for the task, but not for a drive that has gone. */
+const soon = (task: Promise<void>): Promise<void> =>
+  Promise.race([task, new Promise<void>((resolve) => setTimeout(resolve, START_PATIENCE_MS))]);
+
+/** The start screen is to come at once. */
+const START_PATIENCE_MS = 700;
 
 /** Whoever is killed just behind a save leaves an autosave with the very song that stands in the file. */
 async function clearSavedWork(): Promise<void> {
@@ -248,8 +256,7 @@ export async function restoreEarlierWork(): Promise<void> {
 export const keepEarlierWorkForLater = (): void => windowStore.setState({ earlierWork: null });
 
 /*
- * The disk. A key's requests run one after another, whatever becomes of them, and never touch a recovery that still
- * waits for the user.
+ * What the autosave asks of the disk. It never touches a recovery that still waits for the user.
  */
 
 export const writeAutosave = (key: string, bytes: Uint8Array): Promise<void> =>
@@ -275,40 +282,3 @@ async function keepRecoveryAside(key: string): Promise<void> {
   if (json !== null) await autosave.write({ key: ownKey, bytes: new TextEncoder().encode(json) });
   recovery.key = ownKey;
 }
-
-function inOrder<Result>(key: string, request: () => Promise<Result>): Promise<Result> {
-  const result = (lastRequests.get(key) ?? Promise.resolve()).then(request);
-  const settled = result
-    .catch(() => {})
-    .then(() => {
-      if (lastRequests.get(key) === settled) lastRequests.delete(key);
-    });
-  lastRequests.set(key, settled);
-  return result;
-}
-
-const lastRequests = new Map<string, Promise<unknown>>();
-
-/** Settles when all autosave requests are done, at the latest after two seconds. Never fails. */
-export async function autosaveSettled(): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let isOver = false;
-  const patience = new Promise<void>((resolve) => {
-    timer = setTimeout(() => {
-      isOver = true;
-      resolve();
-    }, PATIENCE_MS);
-  });
-  while (lastRequests.size > 0 && !isOver) await Promise.race([Promise.all(lastRequests.values()), patience]);
-  clearTimeout(timer);
-}
-
-/** How long anybody waits for the disk before the window goes. */
-const PATIENCE_MS = 2000;
-
-/** Waits for the task, but not for a drive that has gone. */
-const soon = (task: Promise<void>): Promise<void> =>
-  Promise.race([task, new Promise<void>((resolve) => setTimeout(resolve, START_PATIENCE_MS))]);
-
-/** The start screen is to come at once. */
-const START_PATIENCE_MS = 700;

@@ -3,9 +3,9 @@ import { documentViewStore, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
 import { clearError, detailOf, getTranslator, showError } from "../state/index.ts";
 import { refreshAutosave } from "./autosave.ts";
+import { autosaveSettled } from "./autosave-requests.ts";
 import { saveDocument } from "./documents.ts";
 import { hasFileChanged, noteFileVersion, notePendingSave } from "./file-version.ts";
-import { autosaveSettled } from "./recoveries.ts";
 import { addRecentFile } from "./show-document.ts";
 
 /** Saves to the document's file, or where the user chooses when it has none. False when nothing was written. */
