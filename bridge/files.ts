@@ -17,7 +17,7 @@ export interface ChosenFile {
 export interface FileReadRequest {
   path: string;
   /** The user can do without it: nobody waits for a drive that has gone, and file dialogs stay where they were. */
-  isSpare?: boolean;
+  isOptional?: boolean;
 }
 
 export interface SaveFileRequest {

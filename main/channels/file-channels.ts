@@ -80,9 +80,9 @@ export const registerFileChannels = ({
     return chosen;
   });
 
-  channels.answer(ipcChannels.fileRead, ({ path, isSpare }) =>
+  channels.answer(ipcChannels.fileRead, ({ path, isOptional }) =>
     withScopedAccess([path], async () => {
-      if (isSpare) return { bytes: await askDisk(path, documents.read) };
+      if (isOptional) return { bytes: await askDisk(path, documents.read) };
       const bytes = await readInTurn(path);
       dialogs.startNear(path);
       return { bytes };

@@ -36,14 +36,14 @@ export async function openDocumentViaDialog(): Promise<OpenedDocument | null> {
   return file && interpretFileBytes(file.path, file.bytes);
 }
 
-/** Reads the file; one that `isSpare` nobody waits for long. */
+/** Reads the file; one that `isOptional` nobody waits for long. */
 export async function openDocumentFromPath(
   path: string,
-  { isSpare = false } = {},
+  { isOptional = false } = {},
 ): Promise<OpenedDocument> {
   // The reader is loaded while the file is read. Whether that went well shows when it is needed.
   if (!isNativePath(path) && !isLegacyGpPath(path)) loadGuitarPro().catch(() => {});
-  const { bytes } = await getIpcClient().file.read({ path, isSpare });
+  const { bytes } = await getIpcClient().file.read({ path, isOptional });
   return interpretFileBytes(path, bytes);
 }
 

@@ -58,7 +58,7 @@ async function clearSavedWork(): Promise<void> {
     const path = paths.get(recovery.key);
     if (!path) continue;
     const askedAt = Date.now();
-    const file = await openDocumentFromPath(path, { isSpare: true }).catch(() => null);
+    const file = await openDocumentFromPath(path, { isOptional: true }).catch(() => null);
     // The other files may lie on the same drive that doesn't answer.
     if (!file && Date.now() - askedAt > START_PATIENCE_MS) return;
     const work = file && (await readWork(recovery).catch(() => null));
