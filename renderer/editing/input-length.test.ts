@@ -11,6 +11,7 @@ import {
   enterTuplet,
   hasInputDots,
   inInputLength,
+  playInputDuration,
 } from "./input-length.ts";
 import { addPercussionNote } from "./notes.ts";
 import { scoreStore } from "./score-store.ts";
@@ -51,6 +52,7 @@ test("a note that was entered in less time leaves the length of the next one as 
 
 const fret = (number: number) => () => scoreStore.apply(enterFret(number));
 const value = (duration: NoteValue) => () => scoreStore.apply(applyInputDuration(duration));
+const played = () => scoreStore.apply(playInputDuration("eighth"));
 const longer = () => scoreStore.apply(applyInputStep("longer"));
 const dot = () => scoreStore.apply(applyInputDots(1));
 const kick = () => scoreStore.apply(inInputLength((place) => addPercussionNote(place, 1)));
@@ -84,6 +86,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "q@1:5 q@1:5 q.@1:5 e@1:7 | q@1:8 rq rh",
   ],
   ["a dot comes after it", "rw", [value("eighth"), dot, fret(7)], "e.@1:7 rs rq rh"],
+  [
+    "who plays notes in chooses it without changing rests",
+    "rh rh",
+    [played, goOn, fret(7)],
+    "rh e@1:7 re rq",
+  ],
   ["at a note the dots stay", "q.@1:5 re rh", [value("eighth")], "e.@1:5 rs rq rh"],
   [
     "notes fill a triplet that took the time of a rest",
