@@ -1,7 +1,7 @@
 import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
 import { song } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { showDocument } from "../files/index.ts";
 import { openDialog, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
@@ -48,6 +48,22 @@ test("a client's first edit is approved over whatever is open, and shows the son
   await approve.click();
   expect((await answerTo(1)).result).toMatchObject({ isError: false });
   await vi.waitFor(() => expect(windowStore.getState().isStartScreen).toBe(false));
+});
+
+test("a title that a question interrupts is typed on where the caret was", async () => {
+  showDocument(song("q q q q"));
+  await page.getByRole("tab", { name: "Song" }).click();
+  const title = page.getByLabelText("Title", { exact: true });
+  await title.click();
+  await userEvent.keyboard("Ode to ");
+  const place = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 5 };
+  call(1, "setFret", place, { requireApproval: true, approvalBudgetMs: 60_000 });
+  const approve = page.getByRole("button", { name: "Approve", exact: true });
+  await expect.element(approve).toBeEnabled();
+  await approve.click();
+  await expect.element(title).toHaveFocus();
+  await userEvent.keyboard("Joy");
+  await expect.element(title).toHaveValue("Ode to Joy");
 });
 
 test("one song is rendered at a time, until nobody waits for it", async () => {
