@@ -24,6 +24,7 @@ import {
   type SongModel,
   simileSourceBarIndex,
   TICK_TOLERANCE,
+  TICKS_PER_WHOLE,
   type TimeSignature,
   type TrackModel,
   timeSignatureAt,
@@ -266,9 +267,12 @@ function isPayload(value: unknown): value is BeatClipboardPayload {
   );
 }
 
+/** As many beats as a bar may hold, and longer than any of them. */
+const LONGEST_BAR_TICKS = COUNT_LIMIT * 2 * TICKS_PER_WHOLE;
+
 const isCopiedBar = (value: unknown): boolean =>
   isRecord(value) &&
-  (value.ticks === undefined || isNumberInRange(value.ticks, 1)) &&
+  (value.ticks === undefined || isNumberInRange(value.ticks, 1, LONGEST_BAR_TICKS)) &&
   Array.isArray(value.voices) &&
   value.voices.length <= MAX_VOICES &&
   value.voices.every(Array.isArray);

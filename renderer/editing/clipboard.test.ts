@@ -113,6 +113,7 @@ test.each([
   ],
   ["a bar of five voices", bars({ voices: Array(5).fill([]) })],
   ["a bar without voices", bars({ ticks: 3840 })],
+  ["an endless bar", bars({ ticks: 1e300, voices: [[]] })],
   ["no note value", beat({ duration: "long" })],
   ["a pitch above all", beat({ notes: [{ octave: 10, tone: 8 }] })],
 ])("%s is no copy", (_, text) => expect(parsePayload(text)).toBeNull());
