@@ -3,6 +3,7 @@ import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { createPlaybackStore, playbackStore } from "../state/index.ts";
 import { changeDuration } from "./beats.ts";
+import { clearBeats } from "./clipboard.ts";
 import {
   advanceAtSongEnd,
   advanceCursor,
@@ -18,7 +19,7 @@ import {
 } from "./cursor.ts";
 import { enterFret } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
-import { deleteNote } from "./notes.ts";
+import { deleteNote, deleteNoteAt } from "./notes.ts";
 import { createScoreStore, scoreStore } from "./score-store.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
@@ -150,7 +151,7 @@ describe("going on behind the last beat", () => {
     }));
 });
 
-/** What keys do: "→" and "←", "⌫" for Delete, "-", and frets. */
+/** What keys do: "→" and "←", "⌫" for Delete, "✂" for Ctrl+X, "-", and frets; "✕" is a click that takes a note away. */
 function typed(before: string, keys: string) {
   const store = createScoreStore(createPlaybackStore());
   store.replaceDocument(song(before));
@@ -161,6 +162,8 @@ function typed(before: string, keys: string) {
       if (moved) store.setSelection(moved);
       else store.apply(advanceCursorAppend());
     } else if (key === "⌫") store.apply(deleteNote());
+    else if (key === "✂") store.apply(clearBeats());
+    else if (key === "✕") store.apply(deleteNoteAt(selection.focus, 0));
     else if (key === "-") store.apply(keepTime(changeDuration("shorter")));
     else store.apply(enterFret(Number(key), typedLength), 0);
   }
@@ -200,6 +203,8 @@ test.each([
 
 test.each([
   ["its last note deleted", "e@1:1 e@1:2", "→ ⌫", "e@1:1", 1],
+  ["its last note cut", "e@1:1 e@1:2", "→ ✂", "e@1:1", 1],
+  ["its last note taken away by a click", "e@1:1 e@1:2", "→ ✕", "e@1:1", 1],
   ["its last note shortened", "q@1:1 / q", "-", "e@1:1 / q", 0],
   ["but an old rest stays", "q@1:1 re", "-", "e@1:1 re re", 0],
 ])("a pickup gets shorter with %s", (_, before, keys, after, beatIndex) => {

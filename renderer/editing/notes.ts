@@ -5,6 +5,7 @@ import {
   beatDurationTicks,
   type CommandResult,
   type CursorPosition,
+  collapseTo,
   createRestBeat,
   type Dots,
   dynamicsAt,
@@ -26,7 +27,6 @@ import {
   mapRecords,
   type NoteModel,
   type NoteValue,
-  normalizeRange,
   noteIdentityKey,
   removeAt,
   replaceAt,
@@ -41,7 +41,7 @@ import {
 import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
-import { endPickupWith } from "./rests.ts";
+import { withoutRestsAtEnd } from "./rests.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
 import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
 import { soundStart } from "./ties.ts";
@@ -174,19 +174,6 @@ export const deleteNote = (): EditCommand => (state) => {
   return result ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
 
-/** A pickup whose last beats were deleted ends before them. The cursor stays, behind what is left. */
-function withoutRestsAtEnd(
-  { model, selection }: EditState,
-  result: CommandResult | null,
-): CommandResult | null {
-  const first = startOfSelection(selection).focus;
-  const { endBarIndex, endBeatIndex } = normalizeRange(selection);
-  const isWithinBar =
-    endBarIndex === first.barIndex && getBeat(model, { ...first, beatIndex: endBeatIndex + 1 });
-  if (!result || isWithinBar || first.beatIndex === 0) return result;
-  return endPickupWith(result, { ...first, beatIndex: first.beatIndex - 1 });
-}
-
 /** Removes the note on the cursor's string, or the whole chord where the page shows no strings. */
 function deleteNoteAtCursor(state: EditState): CommandResult | null {
   const { focus } = state.selection;
@@ -211,13 +198,14 @@ function deleteBeatsInRange(state: EditState): CommandResult | null {
 }
 
 export const deleteNoteAt =
-  (address: BeatAddress, noteIndex: number): EditCommand =>
-  (state) =>
-    editResult(
-      state,
-      updateBeat(state.model, address, (beat) => withoutNote(beat, noteIndex)),
-      "command.deleteNote",
+  (place: CursorPosition, noteIndex: number): EditCommand =>
+  (state) => {
+    const model = updateBeat(state.model, place, (beat) => withoutNote(beat, noteIndex));
+    return withoutRestsAtEnd(
+      { ...state, selection: collapseTo(place) },
+      editResult(state, model, "command.deleteNote"),
     );
+  };
 
 /** A beat that loses its last note becomes a rest, as does a dead slap. The very same beat when there is no such note. */
 function withoutNote(beat: BeatModel, noteIndex: number): BeatModel {

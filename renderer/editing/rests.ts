@@ -11,12 +11,15 @@ import {
   createRestBar,
   createRestBeat,
   durationTicks,
+  type EditState,
+  getBeat,
   groupVoiceTuplets,
   isPickup,
   isPlainRest,
   isSilentBar,
   NOTE_VALUES,
   type NoteValue,
+  normalizeRange,
   restsToFillBar,
   type SongModel,
   TICK_TOLERANCE,
@@ -29,7 +32,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { spliceBeats } from "./steps.ts";
+import { spliceBeats, startOfSelection } from "./steps.ts";
 
 /*
  * Rests take the time that the beat before them leaves, and give what it needs: so all behind them stays in its place.
@@ -63,6 +66,19 @@ export function endPickupWith(result: CommandResult, place: BeatAddress): Comman
   return isPickup(result.model.masterBars[place.barIndex]) && behind.length > 0 && behind.every(isPlainRest)
     ? spliceBeats(result, { ...place, beatIndex: end }, behind.length, [])
     : result;
+}
+
+/** A pickup whose last beats, the selected ones, were deleted ends before them. The cursor stays, behind what is left. */
+export function withoutRestsAtEnd(
+  { model, selection }: EditState,
+  result: CommandResult | null,
+): CommandResult | null {
+  const first = startOfSelection(selection).focus;
+  const { endBarIndex, endBeatIndex } = normalizeRange(selection);
+  const isWithinBar =
+    endBarIndex === first.barIndex && getBeat(model, { ...first, beatIndex: endBeatIndex + 1 });
+  if (!result || isWithinBar || first.beatIndex === 0) return result;
+  return endPickupWith(result, { ...first, beatIndex: first.beatIndex - 1 });
 }
 
 /** Whether the last of the beats are a tuplet that isn't complete. */
