@@ -45,7 +45,7 @@ export function Edited<Target>({ find, from, children }: EditedProps<Target>) {
 
   const finish: FinishEdit = (...commands) => {
     for (const command of commands)
-      if (command) scoreStore.apply(({ model }) => command({ model, selection: place.selection }));
+      if (command) scoreStore.apply((state) => command({ ...state, selection: place.selection }));
     closeDialog();
   };
   return children(target, finish, place.selection);

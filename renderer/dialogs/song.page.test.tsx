@@ -3,7 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
-import { scoreStore } from "../editing/index.ts";
+import { applyInputDuration, scoreStore } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { SectionDialog, TimeKeySignatureDialog, TupletDialog } from "./song.tsx";
 import { TrackPropertiesDialog, TuningDialog } from "./tracks.tsx";
@@ -125,8 +125,18 @@ test("Enter makes a triplet", async () => {
   expect(tracks()[0]?.bars[0]?.voices[0]?.beats[0]?.tuplet).toEqual({ numerator: 3, denominator: 2 });
 });
 
+test("at a rest the chosen note value makes the triplet", async () => {
+  open("rw");
+  scoreStore.apply(applyInputDuration("eighth"));
+  show(<TupletDialog />);
+  await button("3:2").click();
+  expect(tracks()[0]?.bars[0]?.voices[0]?.beats.slice(0, 3)).toMatchObject(
+    Array(3).fill({ duration: "eighth", tuplet: { numerator: 3 } }),
+  );
+});
+
 test("a bar that lacks the voice can begin it with a triplet", async () => {
-  open("w");
+  open("q q h");
   scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, voiceIndex: 1 }));
   show(<TupletDialog />);
   await button("3:2").click();
