@@ -112,14 +112,15 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
 });
 
 const oldText = "old ".repeat(3000);
-const newText = "newer".repeat(3000);
+const newText = "newer".repeat(2000);
 const otherText = oldText.replace("old", "odd");
 const halfWritten = newText.slice(0, 4096) + oldText.slice(4096);
 
 test.each<[found: string, content: string, becomes: string]>([
   ["as it was", oldText, oldText],
   ["half written", halfWritten, oldText],
-  ["half written and half empty", halfWritten.slice(0, 8192).padEnd(newText.length, "\0"), oldText],
+  ["half written and half empty", halfWritten.slice(0, 8192).padEnd(oldText.length, "\0"), oldText],
+  ["written, and not yet cut to its length", newText + oldText.slice(newText.length), oldText],
   ["emptied", "", oldText],
   ["whole", newText, newText],
   ["replaced by somebody else's version of it", otherText, otherText],

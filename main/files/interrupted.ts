@@ -158,7 +158,7 @@ const finish = async ({ path, original, replacement = "" }: Note): Promise<void>
   if (!(await askDisk(dirname(path), exists))) throw new Error("Its folder is not there.");
   if (original === undefined) return rm(path, { force: true });
   const old = await readFile(original);
-  const versions = [old, await readFile(replacement)];
+  const versions = [old, await readFile(replacement)] as const;
   await inFolder(dirname(path), async (folder) => {
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
@@ -176,15 +176,18 @@ const finish = async ({ path, original, replacement = "" }: Note): Promise<void>
 const PIECE = 4096;
 
 /** Whether each piece is as in one of the versions, or empty: so it looks when one was being written over the other. */
-const isMixOf = (versions: readonly Uint8Array[], found: Buffer): boolean => {
+const isMixOf = ([old, replacement]: readonly [Uint8Array, Uint8Array], found: Buffer): boolean => {
+  // What is shorter has the other's end behind it until the file is cut.
+  const over = (top: Uint8Array, below: Uint8Array) => Buffer.concat([top, below.subarray(top.length)]);
+  const looks = [old, replacement, over(old, replacement), over(replacement, old), Buffer.alloc(0)];
   for (let at = 0; at < found.length; at += PIECE) {
     const piece = found.subarray(at, at + PIECE);
-    const isFrom = (version: Uint8Array) => {
+    const isFrom = (look: Uint8Array) => {
       const expected = Buffer.alloc(piece.length);
-      expected.set(version.subarray(at, at + piece.length));
+      expected.set(look.subarray(at, at + piece.length));
       return expected.equals(piece);
     };
-    if (![...versions, Buffer.alloc(0)].some(isFrom)) return false;
+    if (!looks.some(isFrom)) return false;
   }
   return true;
 };
