@@ -74,7 +74,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     isCovered,
     metrics,
   );
-  const effects = measureBarEffects(bar, context, metrics);
+  const effects = measureBarEffects(bar, context, metrics, tabRow);
   const spanners = measureBarSpanners(bar, context, metrics);
   const edges = measureEdges(context, metrics);
   const { barLines, timeSignature, barNumber, prefix, courtesy, leftPad, rightPad } = edges;

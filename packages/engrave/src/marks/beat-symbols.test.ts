@@ -188,9 +188,16 @@ test("the strokes of a tremolo cross the stem, up or down, also on the tablature
   }
 });
 
-test("under a tablature, half notes have a short stem that their tremolo doesn't hide", () => {
+test.each([
+  ["", "one voice"],
+  ["h h / ", "the lower voice"],
+  ["w+tremoloPicking=eighth / ", "the lower voice under another tremolo"],
+])("under a tablature, half notes have a short stem that the tremolo of %s%s doesn't hide", (upper) => {
   const lengthWith = (more: string) => {
-    const tablature = withFields(song(`h${more} h`), { "tracks[0].showStandardNotation": false });
+    const tablature = withFields(song(`${upper}h@6:3${more} h@6:3`), {
+      "tracks[0].showStandardNotation": false,
+    });
+    expect(drawnGlyphs(tablature, "tremolo3")).toHaveLength(more.endsWith("thirtySecond") ? 1 : 0);
     const stems = drawn(tablature).filter(
       (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
     );

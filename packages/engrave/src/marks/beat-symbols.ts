@@ -10,6 +10,7 @@ import { glyph, glyphHeight, glyphInk, line } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import { tremoloGlyph } from "../rhythm/stems.ts";
+import { rowBeatAt, type TabRow } from "../rhythm/tab-row.ts";
 import {
   drawsForStrumming,
   drawsNoteheads,
@@ -35,11 +36,15 @@ import type { CloseTop } from "./close-marks.ts";
 import { fitLevels, shownDynamics, type WantedLevel } from "./dynamics.ts";
 import { emitStrum } from "./strum.ts";
 
-/** The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... */
+/**
+ * The symbols and marks that stand at single beats: dynamics, pick strokes, ornaments, strums ... Those of stems are the
+ * row's where two voices share one.
+ */
 export function measureBarEffects(
   bar: BarModel,
   context: EffectContext,
   metrics: EngraveMetrics,
+  tabRow: TabRow | undefined,
 ): BarEffects {
   const bands: BandEffect[] = [];
   const marks: EffectMark[] = [];
@@ -86,6 +91,9 @@ export function measureBarEffects(
         const symbol = rule.symbolOf(beat);
         if (symbol) add(rule, voiceIndex, beatIndex, symbol);
       }
+      const stemmed = tabRow ? rowBeatAt(tabRow, { voiceIndex, beatIndex }) : beat;
+      const strokes = stemmed && tremoloGlyph(stemmed);
+      if (strokes) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: strokes } });
       collectMarks(beat, voiceIndex, beatIndex, context, marks);
     }
   }
@@ -105,8 +113,6 @@ function collectMarks(
   context: EffectContext,
   marks: EffectMark[],
 ): void {
-  const strokes = tremoloGlyph(beat);
-  if (strokes) marks.push({ voiceIndex, beatIndex, mark: { kind: "tremolo", glyph: strokes } });
   if (beat.deadSlapped) marks.push({ voiceIndex, beatIndex, mark: { kind: "deadSlap" } });
   if (!beat.strum) return;
   const { direction } = beat.strum;

@@ -41,7 +41,8 @@ export function tabRowOf(bar: BarModel): TabRow | undefined {
     const { beat, voiceIndex, beatIndex } = asLong ?? here[0]!;
     const written = asLong ? beat : lasting(next - tick, beat);
     if (!written) return undefined;
-    beats.push(written);
+    const tremolo = [beat, ...here.map((other) => other.beat)].find(({ tremoloPicking }) => tremoloPicking);
+    beats.push(tremolo ? { ...written, tremoloPicking: tremolo.tremoloPicking! } : written);
     places.push({ voiceIndex, beatIndex });
   }
   return { voice: { beats }, places };
@@ -77,8 +78,7 @@ function startingBeats(voices: readonly VoiceModel[]): ReadonlyMap<number, reado
 const isStruck = ({ isRest, deadSlapped }: BeatModel): boolean => !isRest || deadSlapped === true;
 
 /** The beat as a plain note or rest of that length; undefined when none lasts so long. */
-function lasting(ticks: number, beat: BeatModel): BeatModel | undefined {
-  const { isRest, deadSlapped, notes, tremoloPicking } = beat;
+function lasting(ticks: number, { isRest, deadSlapped, notes }: BeatModel): BeatModel | undefined {
   const length = singleDuration(ticks);
   if (!length) return undefined;
   const { duration, dots } = length;
@@ -88,9 +88,15 @@ function lasting(ticks: number, beat: BeatModel): BeatModel | undefined {
     ...(dots !== 0 && { dots }),
     ...(isRest && { isRest }),
     ...(deadSlapped && { deadSlapped }),
-    ...(tremoloPicking && { tremoloPicking }),
   };
 }
+
+/** What the row has on the stem at a beat of one of the voices; undefined where the other voice has it, or none. */
+export const rowBeatAt = ({ voice, places }: TabRow, at: RowPlace): BeatModel | undefined =>
+  voice.beats.find((_, index) => {
+    const { voiceIndex, beatIndex } = places[index]!;
+    return voiceIndex === at.voiceIndex && beatIndex === at.beatIndex;
+  });
 
 /** Its stems and beams. */
 export const rowBeams = (
