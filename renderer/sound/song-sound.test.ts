@@ -84,6 +84,19 @@ test("a violin on tablature has no pedals, but keeps a way of its own where it t
   expect(routesOf(changing, undefined, new Map([[0, 27]]))[0]).toBe("0 electricGuitar: default cleanGuitar");
 });
 
+test("a clean guitar on a staff sounds the same where it turns into a distorted one", () => {
+  const changing = withFields(song("piano: w"), {
+    "tracks[0].midiProgram": 27,
+    "tracks[0].bars[0].soundChanges": [{ position: 0.5, midiProgram: 30 }],
+  });
+  const played = [undefined, new Map([[0, 30]]), new Map([[0, 0]])];
+  expect(played.flatMap((programs) => routesOf(changing, undefined, programs))).toEqual([
+    "0 electricGuitar: default cleanGuitar",
+    "0 electricGuitar: default distortionGuitar",
+    "0 synthesized: ",
+  ]);
+});
+
 test("an unchanged board keeps its chain, by which the engine knows it", () => {
   const model = withFields(band, { pedalboards: { cleanGuitar: board("song") } });
   const chain = () => trackRackRoutes(model, defaultChainOf, EMPTY_LIVE_PEDALBOARDS).get(0)?.chain;

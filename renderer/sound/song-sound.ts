@@ -19,6 +19,7 @@ import type { LivePedalboards, PedalboardFields } from "./boards/pedalboard-stor
 import type { PedalboardEngine } from "./engine/pedalboard-engine.ts";
 import type { PedalChain } from "./pedals/pedal-modules.ts";
 import type { InstrumentProfile, TrackRoute } from "./rack/routes.ts";
+import { recipeOfProgram } from "./voices/recipes.ts";
 import type { VoiceType } from "./voices/voice-source.ts";
 
 /** A song, and how it is heard at the moment. */
@@ -131,13 +132,19 @@ export function trackRackRoutes(
   programs?: ProgramOverrides,
 ): ReadonlyMap<number, TrackRoute> {
   const routes = new Map<number, TrackRoute>();
+  const defaultOf = (sound: SoundId) => chainOfSound(song, sound, defaultChainOf, live);
   currentProfiles(song, programs).forEach(({ sound, instrument }, trackIndex) => {
     const headIndex = groupHeadIndex(song, trackIndex);
     const ownBoard = live.tracks.get(headIndex) ?? song.tracks[trackIndex]?.pedalboard;
     const setChain = (chain: PedalChain) => routes.set(trackIndex, { chain, instrument });
     if (ownBoard) setChain(chainForBoard(ownBoard));
-    else if (isStringInstrument(instrument)) setChain(chainOfSound(song, sound, defaultChainOf, live));
-    else if (turnsIntoStrings(song.tracks[headIndex]!)) setChain(NO_PEDALS);
+    else if (isStringInstrument(instrument)) setChain(defaultOf(sound));
+    else if (turnsIntoStrings(song.tracks[headIndex]!)) {
+      const program = programs?.get(trackIndex) ?? song.tracks[trackIndex]!.midiProgram;
+      if (recipeOfProgram(program)) setChain(NO_PEDALS);
+      // Clean guitars on a staff sound as if there were no route.
+      else routes.set(trackIndex, { chain: defaultOf("cleanGuitar"), instrument: "electricGuitar" });
+    }
   });
   return routes;
 }
