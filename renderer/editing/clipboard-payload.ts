@@ -39,8 +39,8 @@ import {
   withField,
   withWholeRests,
 } from "@quavrelle/model";
-import { restsLike, restsToFollow, toRestBeat } from "./rests.ts";
-import { createCapacityResolver, startOfSelection } from "./steps.ts";
+import { restsBehind, restsLike, toRestBeat } from "./rests.ts";
+import { createCapacityResolver, createSignatureResolver, startOfSelection } from "./steps.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
 export interface BeatClipboardPayload {
@@ -175,6 +175,7 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
   const { trackIndex, voiceIndex, startBarIndex, startBeatIndex, endBeatIndex } = normalizeRange(selection);
   const selected = selectedVoices(state).map(({ focus }) => focus.voiceIndex);
   const ticksOf = createCapacityResolver(model);
+  const signatureOf = createSignatureResolver(model);
   const heard = heardBars(model, selection);
   return heard.map((bar, index): CopiedBar => {
     const barIndex = startBarIndex + index;
@@ -196,7 +197,7 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;
       const missing = length - lengthOf(voice);
-      return missing > TICK_TOLERANCE ? [...own, ...restsToFollow(beats, missing)] : own;
+      return missing > TICK_TOLERANCE ? [...own, ...restsBehind(beats, missing, signatureOf(barIndex))] : own;
     };
     return {
       ...(isWhole && { ticks }),

@@ -106,7 +106,7 @@ export const pasteBeats =
 /** What one voice gets from a copied bar. */
 type CopiedPart = Omit<CopiedBar, "voices"> & {
   readonly beats: Beats;
-  /** That of the longest voice in the bar; missing for the last one. */
+  /** That of the longest voice in the bar; missing for the beats of the last one. */
   readonly length?: number | undefined;
 };
 
@@ -139,9 +139,9 @@ function copiedVoices(
   const partsOf = (voice: number) =>
     bars.map(({ voices, ...bar }, index): CopiedPart => {
       const length = Math.max(...voices.map((beats) => sumOf(restsInTime(beats, bar.ticks))));
-      const own = voices[voice] ?? [];
-      const beats = own.length > 0 || !isWhole(bar) ? own : createRestBar(length).voices[0]!.beats;
-      return { ...bar, beats, length: index < bars.length - 1 ? length : undefined };
+      const beats = voices[voice] ?? [];
+      const isSilent = beats.length === 0 && isWhole(bar);
+      return { ...bar, beats, length: isSilent || index < bars.length - 1 ? length : undefined };
     });
   const [first] = copied;
   if (first === undefined) return null;
@@ -255,13 +255,14 @@ function writeParts(
       ? { written: whole, left: [], removed: before.length, rests: [] }
       : overwrite(before, start, queue, room, barIndex === first ? replaced : 0);
     queue = left;
-    if (written.length === 0 || (isBeside && old.length === 0 && written.every(isPlainRest))) continue;
+    if (written.length === 0 && (!whole || old.length === 0)) continue;
+    if (isBeside && old.length === 0 && written.every(isPlainRest)) continue;
 
     const after = before.toSpliced(start, removed, ...written, ...rests);
     bars[barIndex] = withVoiceBeats(bar, voiceIndex, after);
     const [at, gone] = isSilent ? [0, old.length] : [start, removed];
     splices.push(spliceAt({ trackIndex, barIndex, voiceIndex }, at, gone, after.length - old.length + gone));
-    last = { barIndex, beatIndex: start + written.length - 1 };
+    last = { barIndex, beatIndex: Math.max(0, start + written.length - 1) };
   }
   return { bars, last, splices };
 }
@@ -286,6 +287,8 @@ const lengthOf = (beats: Beats, capacity: number, masterBar: MasterBarModel | un
  */
 function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): Beats {
   const { ticks, isAnacrusis } = copied;
+  // A voice that the copied bar lacks is none here, either.
+  if (copied.beats.length === 0) return [];
   if (isWholeRest(copied)) return ticks === capacity ? copied.beats : restsLike(copied.beats[0]!, capacity);
   // In its own metre it stays as it is.
   const { head: beats, tail } = fitBeats(

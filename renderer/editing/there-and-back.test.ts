@@ -202,6 +202,7 @@ test.each([
     "+isFreeTime rw | rw",
     "+isFreeTime w@3:1 w@3:2 | w",
   ],
+  ["short ones in their metre", "5/4 q q q | q q q", "w q | w q", "q q q rq rq | q q q rq rq"],
   [
     "longer ones, whose rests give way",
     "6/4 q@3:1 w rq | h.@3:2 rh.",
@@ -231,7 +232,7 @@ test.each([
 });
 
 test.each([
-  ["silences the feet that it lacks", "drums: q@2 q@2 h@2", at(1), "drums: q@2 q@2 h@2 / rw"],
+  ["silences the feet that it lacks", "drums: q@2 q@2 h@2", at(1), "drums: q@2 q@2 h@2 /"],
   [
     "also from the middle of a bar on",
     "drums: q@2 q@2 h@2",
