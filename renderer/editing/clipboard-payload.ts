@@ -196,7 +196,7 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
     const copied = (voice: number) => {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;
-      const missing = length - lengthOf(voice);
+      const missing = beats.length > 0 ? length - lengthOf(voice) : 0;
       return missing > TICK_TOLERANCE ? [...own, ...restsBehind(beats, missing, signatureOf(barIndex))] : own;
     };
     return {

@@ -202,6 +202,7 @@ test.each([
     "+isFreeTime rw | rw",
     "+isFreeTime w@3:1 w@3:2 | w",
   ],
+  ["one without the second voice", "w / h@3:1 h | w", "w / w | w / w", "w / h@3:1 h | w /"],
   ["short ones in their metre", "5/4 q q q | q q q", "w q | w q", "q q q rq rq | q q q rq rq"],
   [
     "longer ones, whose rests give way",
