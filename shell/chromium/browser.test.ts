@@ -31,19 +31,19 @@ test.each([
 });
 
 /**
- * The first start hands over to another one, which holds the folder for a moment, as Chrome does on Windows once it has
- * updated itself. Whoever starts meanwhile hands over to that one as well.
+ * The first start hands over to another one, as Chrome does on Windows once it has updated itself. So does the second,
+ * since that one holds the folder only by then, and for a moment.
  */
 const updatedBrowser = `#!${process.execPath}
-const { appendFileSync, createReadStream, existsSync, mkdirSync, writeSync } = require("node:fs");
+const { appendFileSync, createReadStream, existsSync, mkdirSync, readFileSync, writeSync } = require("node:fs");
 const { spawn } = require("node:child_process");
 const folder = process.argv.find((arg) => arg.startsWith("--user-data-dir=")).split("=")[1];
-const isFirst = !existsSync(folder + "/starts");
 appendFileSync(folder + "/starts", "x");
-if (isFirst) {
+const { length } = readFileSync(folder + "/starts");
+if (length === 2) {
   mkdirSync(folder + "/lockfile");
   spawn("sh", ["-c", 'sleep 0.3; rmdir "$0"', folder + "/lockfile"], { detached: true, stdio: "ignore" }).unref();
-} else if (!existsSync(folder + "/lockfile"))
+} else if (length > 2 && !existsSync(folder + "/lockfile"))
   createReadStream(null, { fd: 3 }).on("data", (text) => {
     for (const message of String(text).split("\\0").filter(Boolean)) {
       const { id, method } = JSON.parse(message);
@@ -53,7 +53,7 @@ if (isFirst) {
   });
 `;
 
-test("a browser that starts itself anew after an update is started once more", {
+test("a browser that starts itself anew after an update is started again", {
   tags: ["unix"],
 }, async () => {
   const browser = join(profile, "chrome");
@@ -61,5 +61,5 @@ test("a browser that starts itself anew after an update is started once more", {
   vi.stubEnv("QUAVRELLE_BROWSER", browser);
   const { close } = await launch();
   await close();
-  expect(readFileSync(join(profile, "starts"), "utf8")).toBe("xx");
+  expect(readFileSync(join(profile, "starts"), "utf8")).toBe("xxx");
 });

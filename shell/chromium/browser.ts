@@ -109,8 +109,10 @@ export const launchBrowser = async (options: BrowserOptions): Promise<Browser> =
     return startProcess(executable, args);
   };
   let started = await start();
-  // After an update Chrome on Windows starts itself anew and ends, and the new one lacks the pipe to us.
-  if (started.product === null && (await started.ended)) started = await start();
+  // After an update Chrome on Windows starts itself anew and ends, and the new one lacks the pipe to us. Until it holds the
+  // folder, ours may hand over to it, and end as well.
+  for (let retries = 2; retries > 0 && started.product === null && (await started.ended); retries -= 1)
+    started = await start();
   const { child, ended, connection, product } = started;
   const { browser: session } = connection;
   if (product === null) {
