@@ -1,5 +1,6 @@
 import { scoreStore } from "../editing/index.ts";
 import { openDocumentFromPath, type VersionTimes } from "./documents.ts";
+import { addRecentFile } from "./show-document.ts";
 
 /*
  * Which version of its file a song grew from. Its autosave says so in place of the time of writing: whatever else has come
@@ -60,7 +61,10 @@ export async function hasFileChanged(path: string): Promise<boolean> {
   const version = openVersion();
   if (!version?.isRestored) return false;
   const file = await openDocumentFromPath(path).catch(() => null);
-  return file !== null && isOtherVersion(file.savedAt, version);
+  if (!file) return false;
+  // The crash cut that save off. By the recent files the main process knows what the user has seen, and may lack this one.
+  if (version.pendingSaves.includes(file.savedAt)) await addRecentFile(path, file.song.title);
+  return isOtherVersion(file.savedAt, version);
 }
 
 /** A file that doesn't say when it was saved may be any. */

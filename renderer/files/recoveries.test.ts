@@ -197,8 +197,10 @@ test("work that grew while its file was being saved goes over that version witho
   expect(await open(A)).toMatchObject({ fileSavedAt: null });
   await restoreEarlierWork();
   expect(scoreStore.getState().model.title).toBe("typed during the save");
+  const remember = vi.spyOn(globalThis.quavrelle!.recent, "add");
   await saveOpenDocument();
   expect(write.mock.lastCall![0].isOutdated).toBe(false);
+  expect(remember).toHaveBeenCalledExactlyOnceWith({ path: A, title: "before" });
 });
 
 test("work on an imported file is offered when that is opened again, and has no file to be saved to", async () => {
