@@ -2,7 +2,7 @@ import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { setDynamics } from "./beats.ts";
-import { advanceCursor } from "./cursor.ts";
+import { advanceCursor, moveHorizontal } from "./cursor.ts";
 import {
   applyInputDots,
   applyInputDuration,
@@ -39,6 +39,14 @@ test("the next note takes over the length of the one under the cursor, and keeps
   expect(lengthNow()).toEqual({ duration: "sixteenth", dots: 0 });
   open("rw");
   expect(lengthNow()).toEqual({ duration: "quarter", dots: 0 });
+});
+
+test("from the next bar the cursor comes behind the last note of an upbeat, and goes on in its length", () => {
+  open("+isAnacrusis e@1:5 | w", { barIndex: 1 });
+  const { model, selection } = scoreStore.getState();
+  scoreStore.setSelection(moveHorizontal(model, selection, -1)!);
+  scoreStore.apply(enterFret(7));
+  expect(scoreStore.getState().model).toEqual(song("+isAnacrusis e@1:5 e@1:7 | w"));
 });
 
 test("a note that was entered in less time leaves the length of the next one as it was chosen", () => {

@@ -47,12 +47,15 @@ export const inputLengthOf = ({ inputLength = QUARTER }: Pick<EditState, "inputL
   inputLength;
 
 /**
- * The length after a step that chooses none: that of the note to which the cursor came, or which got another. Else it stays,
- * as on rests.
+ * The length after a step that chooses none: that of the note to which the cursor came, or behind which, or which got another.
+ * Else it stays, as on rests.
  */
 export function followedLength(before: EditState, after: EditState): WrittenLength {
-  const now = noteLengthAt(after);
-  const isSameBeat = sameAddress(after.selection.focus, before.selection.focus);
+  const { focus } = after.selection;
+  const isSameBeat = sameAddress(focus, before.selection.focus);
+  const isBehind = !isSameBeat && !getBeat(after.model, focus);
+  const last = { ...focus, beatIndex: focus.beatIndex - 1 };
+  const now = noteLengthAt(isBehind ? { ...after, selection: collapseTo(last) } : after);
   return now && !(isSameBeat && isSameValue(now, noteLengthAt(before))) ? now : inputLengthOf(before);
 }
 
