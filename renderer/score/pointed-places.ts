@@ -4,8 +4,10 @@ import {
   clampIndex,
   editableHitString,
   endOfSelection,
+  getBeat,
   isCollapsed,
   isSilent,
+  lacksBeat,
   MAX_VOICES,
   type Selection,
   type SongModel,
@@ -26,7 +28,7 @@ import { atSameTime } from "../editing/index.ts";
 export interface Pointed {
   readonly song: SongModel;
   readonly focus: CursorPosition;
-  readonly view: Pick<TabView, "hitTest" | "signAt">;
+  readonly view: Pick<TabView, "hitTest" | "signAt" | "distanceToCursor">;
   readonly clientX: number;
   readonly clientY: number;
 }
@@ -62,7 +64,15 @@ function placeInVoice(pointed: Pointed, voiceIndex: number): CursorPosition | nu
   const startOf = (beat: CursorPosition) =>
     beatStarts(voiceAt(song, beat) ?? { beats: [] })[beat.beatIndex] ?? 0;
   const last = beats.reduce((latest, beat) => (startOf(beat) > startOf(latest) ? beat : latest));
-  return atSameTime(song, last, { ...last, voiceIndex });
+  return orBehind(pointed, atSameTime(song, last, { ...last, voiceIndex }));
+}
+
+/** The place itself, or that behind the last beat of a bar that lacks time, if the cursor would stand nearer to the point there. */
+function orBehind({ song, view, clientX }: Pointed, place: CursorPosition): CursorPosition {
+  const behind = { ...toMainBeat(place), beatIndex: place.beatIndex + 1 };
+  if (!getBeat(song, place) || getBeat(song, behind) || !lacksBeat(song, place)) return place;
+  const [here, there] = [place, behind].map((at) => view.distanceToCursor(song, at, clientX));
+  return there! < here! ? behind : place;
 }
 
 /** The nearest beat, on a string that can be played. Where the preferred voice has none in the bar, that of another voice. */

@@ -181,6 +181,18 @@ describe("in bars of two voices", () => {
   });
 });
 
+test("a click behind the last beat of a bar that lacks time leads there, and one beside that beat to it", () => {
+  show({ song: song("h q | w"), selection: collapseTo(at(1)) });
+  const [last, behind] = [pointOf(0, 1), pointOf(0, 2)];
+  const clicked = (point: PointerEventInit) => {
+    fire("pointerdown", point);
+    fire("pointerup", point);
+    return props.selection.focus;
+  };
+  expect(clicked(behind)).toMatchObject({ barIndex: 0, beatIndex: 2 });
+  expect(clicked({ ...last, clientX: last.clientX + 10 })).toMatchObject({ barIndex: 0, beatIndex: 1 });
+});
+
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
   const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
   const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };

@@ -70,15 +70,24 @@ export function tabsOverlayGeometry(
   const { focus } = selection;
   const placements = barPlacements(document);
   return {
-    cursor:
-      (focus.offset ? null : cursorGeometryOf(document, focus)) ??
-      silentCursorOf(document, placements, focus, song),
+    cursor: cursorIn(document, placements, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
       ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), area, describeDelta)
       : [],
     systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, placements, song) : [],
   };
+}
+
+/** How far a point is, sideways, from where the cursor would stand; infinitely far where that isn't drawn. */
+export function distanceToCursor(
+  document: EngravedDocument,
+  song: SongModel,
+  place: CursorPosition,
+  x: number,
+): number {
+  const cursor = cursorIn(document, barPlacements(document), place, song);
+  return cursor ? Math.abs(cursor.beatRect.x + cursor.beatRect.w / 2 - x) : Number.POSITIVE_INFINITY;
 }
 
 /** The whole width of the system that holds the bar; null when the bar is not drawn. */
@@ -103,6 +112,15 @@ export function fretBufferAnchor({ beatRect, stringBand }: CursorGeometry): { x:
 }
 
 const toOverlayRect = ({ x, y, width, height }: Rect): OverlayRect => ({ x, y, w: width, h: height });
+
+const cursorIn = (
+  document: EngravedDocument,
+  placements: BarPlacements,
+  focus: CursorPosition,
+  song: SongModel,
+): CursorGeometry | null =>
+  (focus.offset ? null : cursorGeometryOf(document, focus)) ??
+  silentCursorOf(document, placements, focus, song);
 
 function cursorGeometryOf(document: EngravedDocument, focus: CursorPosition): CursorGeometry | null {
   const { string, ...address } = focus;

@@ -11,6 +11,7 @@ import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, middleOf } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
+import { distanceToCursor } from "./overlay-geometry.ts";
 import {
   keepNextTile,
   paintDocumentTiled,
@@ -222,6 +223,12 @@ export class TabView {
   /** The note or rest at a point of the window, in whatever voice; null beside them. */
   signAt(clientX: number, clientY: number, preferences: HitPreferences): CursorPosition | null {
     return this.document && signAt(this.document, ...this.#inDocument(clientX, clientY), preferences);
+  }
+
+  /** How far a point of the window is, sideways, from where the cursor would stand. */
+  distanceToCursor(song: SongModel, place: CursorPosition, clientX: number): number {
+    const [x] = this.#inDocument(clientX, 0);
+    return this.document ? distanceToCursor(this.document, song, place, x) : Number.POSITIVE_INFINITY;
   }
 
   #inDocument(clientX: number, clientY: number): [x: number, y: number] {
