@@ -19,20 +19,29 @@ import {
   type PrintedText,
   pageLines,
   pageTextsOf,
+  wrapLine,
 } from "./page-texts.ts";
 import { briefName } from "./system/brackets.ts";
 
-/** The song's page texts, the tunings and the chords of the shown tracks; of all tracks when none is shown. */
+/**
+ * The song's page texts, the tunings and the chords of the shown tracks; of all tracks when none is shown. A part also
+ * bears the name of its instrument.
+ */
 export function measureScoreHeader(
   song: SongModel,
   metrics: EngraveMetrics,
   maxWidth: number,
   includeText: boolean,
   trackIndexes: readonly number[],
+  isPart = false,
 ): HeaderLayout {
   const indexes = trackIndexes.length > 0 ? new Set(trackIndexes) : song.tracks.keys();
   const tracks = [...indexes].flatMap((index) => song.tracks[index] ?? []);
-  const lines = includeText ? headerLines(song, metrics, maxWidth) : [];
+  const names = isPart ? wrapLine(tracks[0]!.name, metrics.scoreInfoSize, maxWidth, metrics) : [];
+  const lines = [
+    ...(includeText ? headerLines(song, metrics, maxWidth) : []),
+    ...names.map((name): PageLine => ({ text: name, align: "left", size: metrics.scoreInfoSize })),
+  ];
   const chords = song.chordDiagramsOnTop === false ? [] : collectChords(tracks);
   const tunings = song.displayTuning === false ? [] : tuningLines(tracks);
   if (lines.length + chords.length + tunings.length === 0) return NO_HEADER;

@@ -1,4 +1,4 @@
-import { isStringsTrack, type SongModel, type TrackModel } from "@quavrelle/model";
+import { isStringsTrack, type SongModel, staffGroups, type TrackModel } from "@quavrelle/model";
 import { type HeaderLayout, measureScoreHeader } from "./header.ts";
 import { documentStaffSpans } from "./marks/bands.ts";
 import type { MeasuredSong } from "./measure-song.ts";
@@ -97,6 +97,7 @@ function planAtScale(
     contentWidth,
     options.includeScoreHeaderText ?? true,
     input.visibleTracks,
+    isPart(song, options, input.visibleTracks),
   );
   const plan = { options, input, plans, header, contentWidth };
   const setup = printSetupOf(song, options, plans.length, contentWidth);
@@ -248,15 +249,25 @@ export function normalize(song: SongModel, options: EngraveOptions): NormalizedS
   const multiRest = resolveMultiRest(song, staves);
   countUncollapsedMultiBarRest(song, staves, multiRest, collector);
   const groups = resolveStaffGroups(staves);
-  const instruments = song.tracks.filter((track) => !track.staffOfPrevious);
-  const isPart = options.layoutMode === "print" && groups.length === 1 && instruments.length > 1;
+  const shownTracks = staves.map((staff) => staff.trackIndex);
   return {
     staves,
     brackets: resolveBrackets(groups, song.bracketExtendMode ?? "groupStaves"),
-    trackNames: resolveTrackNames(song, groups, options.metrics, isPart),
+    trackNames: resolveTrackNames(song, isPart(song, options, shownTracks) ? [] : groups, options.metrics),
     multiRest,
     unsupported: collector.toItems(),
   };
+}
+
+/**
+ * Whether one instrument is printed apart from the others. Its name then stands above the music: few have room beside a
+ * single staff.
+ */
+function isPart(song: SongModel, { layoutMode }: EngraveOptions, shownTracks: readonly number[]): boolean {
+  const groups = staffGroups(song);
+  const shown = groups.filter((group) => group.some((index) => shownTracks.includes(index)));
+  const isNamed = song.singleTrackTrackNamePolicy !== "hidden";
+  return layoutMode === "print" && isNamed && shown.length === 1 && groups.length > 1;
 }
 
 function stavesOf(track: TrackModel, trackIndex: number, collector: UnsupportedCollector): EngraveStaff[] {

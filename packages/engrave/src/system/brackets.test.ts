@@ -114,25 +114,21 @@ test.each<[string, SongModel, string[], string[]]>([
 ])("%s", (_, model, first, other) => expect(namesOf(model)).toMatchObject({ first, other }));
 
 test.each<[string, SongModel, number[], string[]]>([
-  [
-    "a part says whose it is",
-    named("guitar: w\nbass: w", ["Lead guitar"], ["Bass guitar"]),
-    [1],
-    ["Bass guitar"],
-  ],
-  ["in full, also where it has a short name", duo, [0], [duo.tracks[0]!.name]],
+  ["a part says whose it is, above the music and in full", duo, [0], ["Lead guitar"]],
   ["unless names are hidden", { ...duo, singleTrackTrackNamePolicy: "hidden" }, [0], []],
+  ["several instruments are named beside their staves", duo, [0, 1], ["Ld.", "Bs."]],
   ["a song of one instrument needs no name", named("piano: w\nstaff: w", ["Piano"]), [0, 1], []],
-])("on paper, %s", (_, model, visibleTracks, names) => {
+])("on paper, %s", (_, model, visibleTracks, expected) => {
   const paper = {
     paper: "a4",
     landscape: false,
     scale: 1,
     tracks: visibleTracks,
-    includeHeader: true,
+    includeHeader: false,
   } as const;
-  const { firstSystem } = normalize(model, printEngraveOptions(model, paper)).trackNames;
-  expect(firstSystem.map(({ text }) => text)).toEqual(names);
+  const names = model.tracks.flatMap(({ name, shortName }) => [name, shortName]);
+  const texts = drawn(model, printEngraveOptions(model, paper)).filter((item) => item.kind === "text");
+  expect(texts.map(({ text }) => text).filter((text) => names.includes(text))).toEqual(expected);
 });
 
 test("names take the room that they need, and none without any", () => {

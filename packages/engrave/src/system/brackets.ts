@@ -178,7 +178,6 @@ const NO_SLOTS: readonly TrackNameSlot[] = Object.freeze([]);
 function slotsOf(
   song: SongModel,
   groups: readonly StaffGroup[],
-  isPart: boolean,
   mode: TrackNameMode = "shortName",
   orientation: TrackNameOrientation = "vertical",
 ): readonly TrackNameSlot[] {
@@ -189,8 +188,7 @@ function slotsOf(
       name: fullName,
       shortName = isAlone ? "" : briefName(fullName, lastStaff > firstStaff ? 16 : 10),
     } = song.tracks[trackIndexes[0]!]!;
-    // Short names tell staves of one page apart, but not two guitarists' parts.
-    const name = isPart || mode === "fullName" ? fullName : shortName;
+    const name = mode === "fullName" ? fullName : shortName;
     return name.trim() ? [{ firstStaff, lastStaff, text: name, orientation }] : [];
   });
 }
@@ -212,25 +210,21 @@ function columnWidth(slots: readonly TrackNameSlot[], metrics: EngraveMetrics): 
   return Math.max(...widths) + trackNameGap;
 }
 
-/**
- * The names that stand left of the first and of the other systems, one for each instrument. `isPart`: it is printed apart
- * from the others, and its player must find it.
- */
+/** The names that stand left of the first and of the other systems, one for each instrument. */
 export function resolveTrackNames(
   song: SongModel,
   groups: readonly StaffGroup[],
   metrics: EngraveMetrics,
-  isPart: boolean,
 ): TrackNameLayout {
   const policy: TrackNamePolicy =
     (groups.length === 1 ? song.singleTrackTrackNamePolicy : song.multiTrackTrackNamePolicy) ?? "firstSystem";
   const firstSystem =
     policy === "hidden"
       ? NO_SLOTS
-      : slotsOf(song, groups, isPart, song.firstSystemTrackNameMode, song.firstSystemTrackNameOrientation);
+      : slotsOf(song, groups, song.firstSystemTrackNameMode, song.firstSystemTrackNameOrientation);
   const otherSystems =
     policy === "allSystems"
-      ? slotsOf(song, groups, isPart, song.otherSystemsTrackNameMode, song.otherSystemsTrackNameOrientation)
+      ? slotsOf(song, groups, song.otherSystemsTrackNameMode, song.otherSystemsTrackNameOrientation)
       : NO_SLOTS;
   return {
     firstSystem,
