@@ -177,6 +177,13 @@ describe("tracks", () => {
     ]);
   });
 
+  test("a distorted guitar on a staff stays there", async () => {
+    const solo = withFields(song("piano: w@C4"), { "tracks[0].midiProgram": 30 });
+    const { archive, loss } = await archiveFromModelSeedless(solo);
+    expect(loss).toEqual([]);
+    expect(songIn(archive).tracks[0]!.tuning).toBeUndefined();
+  });
+
   test("newer files lose the copies of their views, which would say something else", async () => {
     const { archive } = await archiveFromModelSeedless(band);
     const newer = withEntries(archive, {

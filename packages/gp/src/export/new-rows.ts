@@ -126,10 +126,13 @@ interface InstrumentType {
   readonly strings: string;
 }
 
-const typeOf = (track: TrackModel): InstrumentType =>
-  TYPES[
-    isBassTrack(track) ? "bass" : instrumentKindOf(track) === "electricGuitar" ? "electric" : trackKind(track)
+function typeOf(track: TrackModel): InstrumentType {
+  const kind = trackKind(track);
+  if (kind !== "strings") return TYPES[kind];
+  return TYPES[
+    isBassTrack(track) ? "bass" : instrumentKindOf(track) === "electricGuitar" ? "electric" : kind
   ];
+}
 
 const TYPES: Readonly<Record<TrackKind | "electric" | "bass", InstrumentType>> = {
   strings: { name: "Steel Guitar", type: "steelGuitar", icon: 1, strings: "Guitar" },
