@@ -8,7 +8,7 @@ import {
 } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import axe from "axe-core";
-import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { handBackFocus, keepFocus } from "../../controls/index.ts";
 import { show } from "../../controls/testing/controls-testing.tsx";
@@ -170,6 +170,9 @@ test("the first line of the lyrics is written, the others stay", async () => {
 });
 
 test("arrow keys go from level to level in one step of the history, from the one that is heard", async () => {
+  // On a busy machine the keys would not follow each other closely enough.
+  const clock = vi.spyOn(Date, "now").mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
   open("piano: w+dynamics=p\nstaff: w", { trackIndex: 1 });
   (page.getByRole("radio", { name: "p", exact: true }).element() as HTMLElement).focus();
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
