@@ -85,22 +85,30 @@ function hitIn(
   return hit && editableHitString(song, hit, focus);
 }
 
-/** A selection begins at a beat that is there: where the cursor's voice has none, in the first one that has. */
-export function beatForSelection(song: SongModel, place: CursorPosition): CursorPosition {
-  const countIn = (voiceIndex: number) => voiceAt(song, { ...place, voiceIndex })?.beats.length ?? 0;
-  const voices = [place.voiceIndex, ...Array(MAX_VOICES).keys()];
-  const voiceIndex = voices.find(countIn) ?? place.voiceIndex;
-  const there = voiceIndex === place.voiceIndex ? place : atSameTime(song, place, { ...place, voiceIndex });
+/** The beat that a click selects: as `placeOfClick`, but where the cursor's voice has none in the bar, the first voice's there. */
+export function beatOfClick(pointed: Pointed): CursorPosition | null {
+  const place = placeOfClick(pointed);
+  if (!place || getBeat(pointed.song, place)) return place && withField(place, "offset", null);
+  return hitIn(pointed, place.voiceIndex);
+}
+
+/** The beat at which a selection begins that leads away from the cursor: where its voice has none, in the first one that has. */
+export function beatAtCursor(song: SongModel, cursor: CursorPosition): CursorPosition {
+  const countIn = (voiceIndex: number) => voiceAt(song, { ...cursor, voiceIndex })?.beats.length ?? 0;
+  const voices = [cursor.voiceIndex, ...Array(MAX_VOICES).keys()];
+  const voiceIndex = voices.find(countIn) ?? cursor.voiceIndex;
+  const there =
+    voiceIndex === cursor.voiceIndex ? cursor : atSameTime(song, cursor, { ...cursor, voiceIndex });
   return withField({ ...there, beatIndex: clampIndex(there.beatIndex, countIn(voiceIndex)) }, "offset", null);
 }
 
 /**
- * From a place to the beat that is nearest to the point: the selection stays in its track and voice. A bar that is drawn as one
+ * From a beat to the one that is nearest to the point: the selection stays in its track and voice. A bar that is drawn as one
  * rest is selected whole.
  */
 export function selectionTo(pointed: Pointed, from: CursorPosition): Selection | null {
   const { song } = pointed;
-  const anchor = toShownBeat(song, beatForSelection(song, from));
+  const anchor = toShownBeat(song, from);
   const end = hitIn(pointed, anchor.voiceIndex, anchor.trackIndex);
   if (!end) return null;
   const selection = { anchor, focus: toShownBeat(song, endOfSelection(song, anchor, end)) };

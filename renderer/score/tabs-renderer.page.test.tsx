@@ -179,6 +179,29 @@ describe("in bars of two voices", () => {
     fire("contextmenu", { ...from, button: 2 });
     expect(props.selection).toEqual(collapseTo(selected.anchor));
   });
+
+  test("a menu opens where the cursor stands already, so that a voice can be pasted there", () => {
+    show({ song: chords, selection: collapseTo(inBass(0)) });
+    const point = pointAt({ ...at(1, 2), string: 6 });
+    fire("pointerdown", point);
+    fire("pointerup", point);
+    fire("contextmenu", { ...point, button: 2 });
+    expect(props.selection).toEqual(collapseTo({ ...inBass(1), offset: 1920 }));
+  });
+
+  test("beside a triplet, within which no other voice can begin, a selection begins at the note there", () => {
+    show({ song: song("w@1:5 / w@6:3 | 3(q@1:5 q q) h"), selection: collapseTo(inBass(0)) });
+    const [from, to] = [1, 2].map((beat) => ({ ...at(1, beat), string: 6 }));
+    const point = pointAt(from!);
+    fire("contextmenu", { ...point, button: 2 });
+    expect(props.selection).toEqual(collapseTo(from!));
+
+    show({ selection: collapseTo(inBass(0)) });
+    fire("pointerdown", point);
+    fire("pointermove", pointAt(to!));
+    fire("pointerup", point);
+    expect(props.selection).toEqual({ anchor: from, focus: to });
+  });
 });
 
 test("a click behind the last beat of a bar that lacks time leads there, and one beside that beat to it", () => {

@@ -19,7 +19,7 @@ import {
 } from "react";
 import { backToScore } from "../controls/index.ts";
 import { followDrag, type Point } from "./follow-drag.ts";
-import { beatForSelection, placeOfClick, selectionTo } from "./pointed-places.ts";
+import { beatAtCursor, beatOfClick, placeOfClick, selectionTo } from "./pointed-places.ts";
 
 /** What the pointer works on, and what comes of it. */
 export interface ScorePointerProps {
@@ -43,28 +43,32 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     event.preventDefault();
     backToScore();
     if (!view || !isOnMusic(event)) return;
-    const start = event.shiftKey ? selection.anchor : placeOfClick(pointedAt(view, event));
-    if (!start) return;
-    if (event.shiftKey) selectTo(view, start, event);
+    const pointed = pointedAt(view, event);
+    const start = event.shiftKey ? selection.anchor : placeOfClick(pointed);
+    const from = event.shiftKey ? beatAtCursor(song, selection.anchor) : beatOfClick(pointed);
+    if (!start || !from) return;
+    if (event.shiftKey) selectTo(view, start, from, event);
     else onPointerSelect(start, false);
     endDrag.current();
     endDrag.current = followDrag(
       view,
       event.pointerId,
-      (point) => selectTo(view, start, point),
+      (point) => selectTo(view, start, from, point),
       () => showClicked(view),
     );
   };
 
-  /** Selects from where a drag began to a point. Back at the start there is only what was clicked. */
-  const selectTo = useEffectEvent((view: TabView, start: CursorPosition, point: Point) => {
-    const selected = selectionTo(pointedAt(view, point), start);
-    if (!selected) return;
-    const next = isCollapsed(selected) ? collapseTo(start) : selected;
-    if (isSameValue(next, selection)) return;
-    if (!isSameValue(next.anchor, selection.anchor)) onPointerSelect(next.anchor, false);
-    onPointerSelect(next.focus, true);
-  });
+  /** Selects from the beat where a drag began to a point. Back at the start there is only what was clicked. */
+  const selectTo = useEffectEvent(
+    (view: TabView, start: CursorPosition, from: CursorPosition, point: Point) => {
+      const selected = selectionTo(pointedAt(view, point), from);
+      if (!selected) return;
+      const next = isCollapsed(selected) ? collapseTo(start) : selected;
+      if (isSameValue(next, selection)) return;
+      if (!isSameValue(next.anchor, selection.anchor)) onPointerSelect(next.anchor, false);
+      onPointerSelect(next.focus, true);
+    },
+  );
 
   /** Under a drag the page would move on by itself, so a place that is partly out of view is shown when it is over. */
   const showClicked = useEffectEvent((view: TabView) => {
@@ -73,13 +77,16 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
 
   const handleContextMenu = (event: MouseEvent) => {
     const isInMusic = view && isOnMusic(event) && !isOnScrollBar(view, event);
-    const position = isInMusic ? placeOfClick(pointedAt(view, event)) : null;
+    const pointed = isInMusic && pointedAt(view, event);
+    const position = pointed && placeOfClick(pointed);
     if (!position) return;
     event.preventDefault();
     // All that lies in the frame of a selection is within it, whatever voice it belongs to.
     const inVoice = view?.hitTest(event.clientX, event.clientY, { preferredVoice: focus.voiceIndex });
+    // Where the cursor stands already it stays, so that a voice can begin there with what is pasted.
+    const isAtCursor = isSameValue({ ...position, string: focus.string }, focus);
     if (!selectionContainsPosition(selection, inVoice ?? position))
-      onPointerSelect(beatForSelection(song, position), false);
+      onPointerSelect((!isAtCursor && beatOfClick(pointed)) || position, false);
     onContextMenuAt?.(event);
   };
 
