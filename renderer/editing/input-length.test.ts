@@ -8,6 +8,7 @@ import {
   applyInputDuration,
   applyInputStep,
   enterFret,
+  enterRest,
   enterTuplet,
   hasInputDots,
   inInputLength,
@@ -111,6 +112,28 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
   open(before);
   for (const press of keys) press();
   expect(scoreStore.getState().model).toEqual(song(after));
+});
+
+test("a rest is entered as long as a note would be, whatever silence it is entered in", () => {
+  open("e@1:3 e@1:5 rq rh | rw", { beatIndex: 1 });
+  for (const command of [enterRest(), enterFret(7), enterFret(8)]) {
+    goOn();
+    scoreStore.apply(command);
+  }
+  expect(scoreStore.getState().model).toEqual(song("e@1:3 e@1:5 re e@1:7 e@1:8 re rq | rw"));
+});
+
+test("no rest is longer than the silence that it is entered in", () => {
+  open("w | rq q rq rq", { barIndex: 1 });
+  scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, barIndex: 0 }));
+  goOn();
+  expect(lengthNow().duration).toBe("whole");
+  expect(scoreStore.apply(enterRest())).toBe(false);
+  goOn();
+  goOn();
+  scoreStore.apply(applyInputDuration("whole"));
+  scoreStore.apply(enterRest());
+  expect(scoreStore.getState().model).toEqual(song("w | rq q rh"));
 });
 
 test("where another voice leaves a note less room, the next one has the length that was chosen", () => {

@@ -174,19 +174,25 @@ export const atInputDuration =
   (state) =>
     insert(isAtNextNote(state) ? inputLengthOf(state).duration : undefined)(state);
 
-/** Makes a rest of the beat under the cursor. A voice without beats begins with one. */
+/** Makes a rest of the notes under the cursor. Where there are none, it is as long as the next entered note. */
 export const enterRest = (): EditCommand => (state) =>
-  (getBeat(state.model, state.selection.focus) ? toggleRest() : enterRestInLength())(state);
+  (isAtNextNote(state) ? enterRestInLength() : toggleRest())(state);
 
-/** Puts a rest at the cursor, as long as the next entered note. A note there becomes one of its own length. */
+/**
+ * Puts a rest at the cursor, as long as the next entered note, or as there is silence for it. A note there becomes one of its
+ * own length.
+ */
 export const enterRestInLength = (): EditCommand => (state) => {
-  const { duration, dots } = inputLengthOf(state);
-  const enter = keepTime(({ model, selection }) => {
-    const begun = withMaterializedVoice(model, selection.focus, duration, dots);
-    const entered = { model: begun, selection, label: "command.toggleRest" } as const;
-    return setRest(duration, dots)(entered) ?? entered;
+  const enter = atMoment((state) => {
+    const wanted = inputLengthOf(state);
+    const { duration, dots } = isAtNextNote(state) ? lengthWithin(state, wanted) : wanted;
+    return keepTime(({ model, selection }) => {
+      const begun = withMaterializedVoice(model, selection.focus, duration, dots);
+      const entered = { model: begun, selection, label: "command.toggleRest" } as const;
+      return setRest(duration, dots)(entered) ?? entered;
+    })(state);
   });
-  const result = atMoment(enter)(state);
+  const result = enter(state);
   return result?.model === state.model ? null : result;
 };
 
