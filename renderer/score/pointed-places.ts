@@ -25,7 +25,7 @@ import { atSameTime } from "../editing/index.ts";
  */
 
 /** A point, and the song and cursor for which it means something. */
-export interface Pointed {
+interface Pointed {
   readonly song: SongModel;
   readonly focus: CursorPosition;
   readonly view: Pick<TabView, "hitTest" | "signAt" | "distanceToCursor">;
