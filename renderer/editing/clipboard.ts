@@ -19,7 +19,7 @@ import {
 import { notesWithoutString } from "./copied-notes.ts";
 import { atMoment } from "./moments.ts";
 import { pasteBeats } from "./paste.ts";
-import { toRestBeat, withoutRestsAtEnd } from "./rests.ts";
+import { endPickupBefore, toRestBeat } from "./rests.ts";
 import { holdSelection, scoreStore } from "./score-store.ts";
 import { withoutSelectedSimiles } from "./similes.ts";
 import { editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
@@ -46,7 +46,7 @@ export const clearBeats = (): EditCommand => (state) => {
   );
   const selection = isCollapsed(state.selection) ? state.selection : startOfSelection(selected);
   const silent = editResult(state, withoutSelectedSimiles(state, cleared), "command.cut");
-  const result = withoutRestsAtEnd({ ...state, selection: selected }, silent);
+  const result = endPickupBefore({ ...state, selection: selected }, silent);
   if (!result)
     return selection === state.selection ? null : { model: state.model, selection, label: "command.cut" };
   // As pasting reads them.

@@ -1,4 +1,5 @@
 import {
+  type BeatModel,
   barFillMeter,
   beatDurationTicks,
   beatsInRange,
@@ -62,8 +63,10 @@ export function followedLength(before: EditState, after: EditState): WrittenLeng
 /** Null at a rest, and where there is no beat. */
 export function noteLengthAt({ model, selection }: EditState): WrittenLength | null {
   const beat = getBeat(model, selection.focus);
-  return beat && !beat.isRest ? { duration: beat.duration, dots: beat.dots ?? 0 } : null;
+  return beat && !beat.isRest ? lengthOf(beat) : null;
 }
+
+const lengthOf = ({ duration, dots }: BeatModel): WrittenLength => ({ duration, dots: dots ?? 0 });
 
 /*
  * Keys for another length. A rest under the cursor stands for the next entered note: they change the length of that, and the
@@ -142,7 +145,7 @@ export const hasInputDots = (state: EditState, dots: 1 | 2): boolean => {
   return beats.length > 0 && beats.every((address) => getBeat(state.model, address)!.dots === dots);
 };
 
-/** Whether the cursor stands where the next note begins a beat: on a rest, or in a voice without beats. */
+/** Whether the cursor stands where the next note begins a beat: on a rest, or where there is no beat. */
 function isAtNextNote({ model, selection }: EditState): boolean {
   const beat = getBeat(model, selection.focus);
   return isCollapsed(selection) && (!beat || beat.isRest === true);
@@ -197,8 +200,8 @@ export const enterRestInLength = (): EditCommand => (state) => {
 };
 
 /**
- * Makes tuplets of the selected beats, at a rest or in a voice without beats of notes of the input's length. Null makes plain
- * beats. The next note is as long as the parts of a tuplet that has none yet.
+ * Makes tuplets of the selected beats, or of notes of the input's length at a rest and where there is no beat. Null makes
+ * plain beats. The next note is as long as the parts of a tuplet that has none yet.
  */
 export const enterTuplet = (numerator: number | null): EditCommand =>
   numerator === null
@@ -208,10 +211,10 @@ export const enterTuplet = (numerator: number | null): EditCommand =>
         const model = withMaterializedVoice(state.model, state.selection.focus, value);
         const result = startTuplet(numerator, value)({ ...state, model });
         const part = result && isAtNextNote(result) && getBeat(result.model, result.selection.focus);
-        return part ? { ...result, inputLength: { duration: part.duration, dots: part.dots ?? 0 } } : result;
+        return part ? { ...result, inputLength: lengthOf(part) } : result;
       });
 
-/** The same for a command that adds a note at a place: a rest, or a voice without beats, takes it as `enterFret` does. */
+/** The same for a command that adds a note at a place: a rest, or where there is no beat, takes it as `enterFret` does. */
 export const inInputLength = (add: (place: CursorPosition) => EditCommand): EditCommand =>
   keepInputLength(
     atMoment(
@@ -245,7 +248,7 @@ const atCursor =
  */
 function lengthWithin(state: EditState, wanted: WrittenLength): WrittenLength {
   const rest = getBeat(state.model, state.selection.focus);
-  const own: WrittenLength | undefined = rest && { duration: rest.duration, dots: rest.dots ?? 0 };
+  const own = rest && lengthOf(rest);
   if (own && !fitsTuplet(state, wanted)) return own;
   if (hasRoom(state, wanted)) return wanted;
   return exactDurationsForTicks(plainRoom(state))?.[0] ?? own ?? wanted;

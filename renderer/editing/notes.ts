@@ -41,7 +41,7 @@ import {
 import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
-import { withoutRestsAtEnd } from "./rests.ts";
+import { endPickupBefore } from "./rests.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
 import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
 import { soundStart } from "./ties.ts";
@@ -51,9 +51,9 @@ import { soundStart } from "./ties.ts";
  */
 
 /**
- * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there
- * moves with all its techniques and all that it is tied to. The length is for rests only. Frets typed at one place in quick succession
- * make one step of the history. On a grace note it changes that one.
+ * Puts the fret on the cursor's string: a rest becomes a note, a chord gains one, and a note that is there moves with all its
+ * techniques and all that it is tied to. The length is for rests only. Frets typed at one place in quick succession make one
+ * step of the history. On a grace note it changes that one.
  */
 export const setFret =
   (fret: number, duration?: NoteValue, dots?: Dots): EditCommand =>
@@ -166,11 +166,11 @@ export const deleteNote = (): EditCommand => (state) => {
   const { selection } = state;
   if (!isCollapsed(selection)) {
     const start = startOfSelection(selection);
-    const deleted = withoutRestsAtEnd(state, deleteBeatsInRange(state)) ?? deleteSilentVoice(state);
+    const deleted = endPickupBefore(state, deleteBeatsInRange(state)) ?? deleteSilentVoice(state);
     return { model: state.model, label: "command.deleteSelection", ...deleted, selection: start };
   }
   if (selection.focus.isGrace) return deleteGrace()(state);
-  const result = withoutRestsAtEnd(state, deleteNoteAtCursor(state));
+  const result = endPickupBefore(state, deleteNoteAtCursor(state));
   return result ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
 };
 
@@ -201,7 +201,7 @@ export const deleteNoteAt =
   (place: CursorPosition, noteIndex: number): EditCommand =>
   (state) => {
     const model = updateBeat(state.model, place, (beat) => withoutNote(beat, noteIndex));
-    return withoutRestsAtEnd(
+    return endPickupBefore(
       { ...state, selection: collapseTo(place) },
       editResult(state, model, "command.deleteNote"),
     );

@@ -69,7 +69,7 @@ export function endPickupWith(result: CommandResult, place: BeatAddress): Comman
 }
 
 /** A pickup whose last beats, the selected ones, were deleted ends before them. The cursor stays, behind what is left. */
-export function withoutRestsAtEnd(
+export function endPickupBefore(
   { model, selection }: EditState,
   result: CommandResult | null,
 ): CommandResult | null {

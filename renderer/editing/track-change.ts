@@ -22,7 +22,6 @@ export type Edited = Pick<CommandResult, "model" | "change">;
 export interface TrackChange {
   /** The track before the edit. */
   readonly before: PlayedTrack;
-  readonly old: readonly BarModel[];
   /** The edited bars as they are now; none when they are equal. */
   readonly start: number;
   readonly end: number;
@@ -58,7 +57,6 @@ export function trackChange(
     placeAfter(moved, { ...place, trackIndex: oldIndex }).beatIndex;
   return {
     before: { masterBars: before.masterBars, track: oldTrack },
-    old,
     start,
     end,
     gone: new Set([...places.keys()].filter((beat) => !now.has(beat))),

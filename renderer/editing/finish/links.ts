@@ -44,10 +44,10 @@ function isOver(
   bars: readonly BarModel[],
   change: TrackChange,
 ): boolean {
-  const { old, arrived, oldPlaceOf, changedFrom } = change;
+  const { before, arrived, oldPlaceOf, changedFrom } = change;
   const oldPlace = oldPlaceOf(beat, place) ?? changedFrom(place);
   if (!oldPlace) return false;
-  const oldTarget = nextOnString(old, oldPlace, string);
+  const oldTarget = nextOnString(before.track.bars, oldPlace, string);
   const target = nextOnString(bars, place, string);
   // Imported songs may hold links that lead nowhere: they stay until somebody writes right behind them.
   if (!oldTarget) return !target && isSecondWritten(place, bars, change);
@@ -58,12 +58,12 @@ function isOver(
 function isSecondWritten(
   place: PlaceInTrack,
   bars: readonly BarModel[],
-  { old, arrived, changedFrom }: TrackChange,
+  { before, arrived, changedFrom }: TrackChange,
 ): boolean {
   const [, second] = [...beatsBehind(bars, place)].filter(({ beat }) => beat.notes.length > 0);
   if (!second || !arrived.has(second.beat)) return false;
   const oldPlace = changedFrom(second.place);
-  return !(oldPlace && beatAt(old, oldPlace)?.notes.length);
+  return !(oldPlace && beatAt(before.track.bars, oldPlace)?.notes.length);
 }
 
 /** The next note on the string, and its beat; null when the voice is silent before. */

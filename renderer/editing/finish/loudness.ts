@@ -49,7 +49,7 @@ function hairpinAround(
   const oldFirst = first && change.oldPlaceOf(first.beat, first.place);
   const { crescendo } = first?.beat ?? {};
   if (!oldFirst || !crescendo || crescendo !== last?.crescendo) return undefined;
-  for (const { beat } of beatsBehind(change.old, oldFirst)) {
+  for (const { beat } of beatsBehind(change.before.track.bars, oldFirst)) {
     if (beat.crescendo !== crescendo) return undefined;
     if (beat === last) return crescendo;
   }
