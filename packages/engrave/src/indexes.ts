@@ -68,6 +68,14 @@ function locateVoices(
   // Within a multi-bar rest.
   const offset = barIndex - bar.barIndex;
   const columns = (offset === 0 ? own : hiddenBars[offset - 1]) ?? [];
+  if (columns.length === 0) {
+    // A bar without beats shows a rest all the same, which stands for its first one.
+    const address = { trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 };
+    const rect = { x: bar.contentX, y, width: bar.contentWidth, height };
+    const width = glyphAdvance("restWhole") * pxPerSpace;
+    const bodyRect = { ...rect, x: bar.middleX - width / 2, width };
+    return [{ beats: [{ address, rect, bodyRect, notes: [], tick: 0 }], graceBeats: [] }];
+  }
   const voices: GrowingVoice[] = [];
   for (const placed of columns) {
     const { cells, tick } = placed.column;

@@ -66,6 +66,15 @@ test.each([
   expect(endOfSelection(graced, { ...anchor, voiceIndex: 1 }, place)).toEqual(end),
 );
 
+test("a selection is drawn over bars without beats, as they are imported", () => {
+  const model = song("q q q q | | | w");
+  expect([at(0, 2), at(1), at(3)].map((anchor) => endOfSelection(model, anchor, at(2)))).toEqual([
+    at(2),
+    at(2),
+    at(2),
+  ]);
+});
+
 test("a selection from a bar without its voice begins with the next beat of that", () => {
   const inBass = (barIndex: number, beatIndex = 0) => at(barIndex, beatIndex, 0, 1);
   const drawn = (anchor: CursorPosition, focus: CursorPosition) => clampSelection(plain, { anchor, focus });

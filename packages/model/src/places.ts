@@ -190,7 +190,8 @@ export function selectionContainsPosition(selection: Selection, position: Cursor
 }
 
 /**
- * Where a selection ends that is drawn from the anchor to a place: it keeps its voice, and passes over bars that lack it.
+ * Where a selection ends that is drawn from the anchor to a place: it keeps its voice, and passes over bars that lack it. In the
+ * first voice, a bar without beats is part of it.
  */
 export function endOfSelection(
   song: SongModel,
@@ -200,6 +201,7 @@ export function endOfSelection(
   const { voiceIndex } = anchor;
   if (place.voiceIndex === voiceIndex && getBeat(song, place)) return place;
   const start = { ...toMainBeat(place), voiceIndex, beatIndex: 0 };
+  if (voiceIndex === 0 && !getBeat(song, start)) return start;
   const isAfter = isBefore(anchor, start);
   return (isAfter ? prevBeat(song, start) : nextBeat(song, start)) ?? anchor;
 }

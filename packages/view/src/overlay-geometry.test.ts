@@ -91,6 +91,7 @@ test.each([
   ["a whole rest", "rw | q rq rh | w", at(0), "restWhole"],
   ["a rest among notes", "rw | q rq rh | w", at(1, 1), "restQuarter"],
   ["the sign for all rests of a silent bar", "3/4 rh rq | h.", at(0), "restWhole"],
+  ["the sign of a bar without beats", "w | | w", at(1), "restWhole"],
 ])("the cursor stands around %s", (_, notation, place, glyph) => {
   const { document, cursor } = marksOf(song(notation), place);
   const rests = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
@@ -107,7 +108,7 @@ test("in every bar of a multi-bar rest the cursor stands on its sign", () => {
   const sign = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
     item.kind === "glyph" && item.glyph.startsWith("restHBar") ? [item.x] : [],
   );
-  for (const place of [at(1), at(2), at(2, 2), at(4)]) {
+  for (const place of [at(1), at(2), at(2, 2), at(3), at(4)]) {
     const { x, w } = marksOf(model, place).cursor!.beatRect;
     expect(x).toBeGreaterThan(Math.min(...sign));
     expect(x + w).toBeLessThan(Math.max(...sign) + 9);
