@@ -1,13 +1,11 @@
 import {
   type BarModel,
   type BeatModel,
-  barCapacityTicks,
   beatsInRange,
   COUNT_LIMIT,
   collapseTo,
   createRestBeat,
   type EditState,
-  isBarRest,
   isCollapsed,
   isIntegerInRange,
   isNumberInRange,
@@ -15,6 +13,7 @@ import {
   isPitchedNote,
   isPlainRest,
   isRecord,
+  isShownAsRest,
   isWholeRest,
   MAX_VOICES,
   type NoteModel,
@@ -27,7 +26,6 @@ import {
   TICKS_PER_WHOLE,
   type TimeSignature,
   type TrackModel,
-  timeSignatureAt,
   toMainBeat,
   trackKind,
   tupletAt,
@@ -110,10 +108,7 @@ export function extractBeats(model: SongModel, selected: Selection): BeatClipboa
 export function copiedSelection(model: SongModel, selection: Selection): Selection {
   if (!isCollapsed(selection)) return withWholeRests(model, selection);
   const { focus } = selection;
-  const bar = model.tracks[focus.trackIndex]?.bars[focus.barIndex];
-  const signature = timeSignatureAt(model.masterBars, focus.barIndex);
-  const isRest = bar && signature && isBarRest(bar, barCapacityTicks(signature));
-  return isRest && focus.beatIndex === 0 && !focus.offset
+  return focus.beatIndex === 0 && !focus.offset && isShownAsRest(model, focus)
     ? { anchor: focus, focus: { ...focus, beatIndex: Number.POSITIVE_INFINITY } }
     : selection;
 }

@@ -228,7 +228,7 @@ export const advanceCursorAppend = (): EditCommand => (state) => {
   const { focus } = state.selection;
   if (focus.voiceIndex > 0 && !voiceAt(state.model, focus)?.beats.length) return null;
   return state.model.masterBars[focus.barIndex]?.isFreeTime
-    ? advanceAtSongEnd(inputLengthOf(state).duration)(state)
+    ? insertBeatAfter(inputLengthOf(state).duration)(state)
     : appendBar(state);
 };
 

@@ -175,6 +175,7 @@ export {
   isBarRest,
   isExemptBar,
   isPickup,
+  isShownAsRest,
   isSilent,
   isSilentBar,
   isWholeRest,

@@ -4,9 +4,8 @@ import { type BarModel, MAX_VOICES, type VoiceModel } from "./records/bar.ts";
 import { type BeatModel, type GraceModel, isPlainRest } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
 import type { SongModel } from "./records/song.ts";
-import { isBarRest, isPickup, lackingTicks } from "./time/bar-fill.ts";
-import { barCapacityTicks, beatDurationTicks, durationTicks } from "./time/durations.ts";
-import { timeSignatureAt } from "./time/signatures.ts";
+import { isPickup, isShownAsRest, lackingTicks } from "./time/bar-fill.ts";
+import { beatDurationTicks, durationTicks } from "./time/durations.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
 import { clampIndex } from "./values.ts";
 
@@ -71,11 +70,8 @@ export function toMainBeat(position: CursorPosition): CursorPosition {
 
 /** Where one gets to that comes from elsewhere: a bar that is drawn as one rest has but its beginning. */
 export function toShownBeat(song: SongModel, position: CursorPosition): CursorPosition {
-  const bar = song.tracks[position.trackIndex]?.bars[position.barIndex];
-  const signature = timeSignatureAt(song.masterBars, position.barIndex);
   const isWithin = position.beatIndex > 0 && !position.isGrace;
-  if (!isWithin || !bar || !signature || !isBarRest(bar, barCapacityTicks(signature))) return position;
-  return { ...toMainBeat(position), beatIndex: 0 };
+  return isWithin && isShownAsRest(song, position) ? { ...toMainBeat(position), beatIndex: 0 } : position;
 }
 
 /** Whether a voice has time left for a beat behind its last one. */

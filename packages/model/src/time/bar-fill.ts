@@ -102,6 +102,13 @@ export const isBarRest = ({ voices }: BarModel, barTicks: number): boolean =>
     return beats.length === 0 || isWholeRest(voice) || !fillStatus(voiceTotalTicks(voice), barTicks);
   });
 
+/** The same for a bar of a song. */
+export function isShownAsRest(song: SongModel, { trackIndex, barIndex }: VoiceAddress): boolean {
+  const bar = song.tracks[trackIndex]?.bars[barIndex];
+  const signature = timeSignatureAt(song.masterBars, barIndex);
+  return bar !== undefined && signature !== null && isBarRest(bar, barCapacityTicks(signature));
+}
+
 /**
  * How much time a voice lacks behind its last beat: what its bar has left. A pickup lasts a quarter, or less where beats are
  * shorter, and as long as the other voices in it; free time lacks nothing.
