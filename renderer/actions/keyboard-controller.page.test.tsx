@@ -74,18 +74,25 @@ const fretsOfBar = () =>
   scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats.map((beat) => beat.notes[0]?.fret);
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-test("two digits in quick succession make one fret and one undo step", async () => {
-  await userEvent.keyboard("12");
+/** At once, however busy the machine is. Gives whether the key was answered. */
+function press(key: string, init: KeyboardEventInit = {}): boolean {
+  const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...init });
+  document.body.dispatchEvent(event);
+  return event.defaultPrevented;
+}
+
+test("two digits in quick succession make one fret and one undo step", () => {
+  for (const digit of "12") press(digit);
   expect(fretsOfBar()).toEqual([12, 7, 7]);
   expect(scoreStore.getState().undoStack).toHaveLength(1);
   expect(onFretBufferChange.mock.calls).toEqual([["1"], [null]]);
 });
 
-test("an AI client's edit between two digits leaves them one fret", async () => {
-  await userEvent.keyboard("{ArrowRight}1");
+test("an AI client's edit between two digits leaves them one fret", () => {
+  for (const key of ["ArrowRight", "1"]) press(key);
   const insertAhead: EditCommand = (state) => insertBeat()({ ...state, selection: collapseTo(at(0)) });
   scoreStore.apply(insertAhead, 0, { keepsSelection: true, isByClient: true });
-  await userEvent.keyboard("2");
+  press("2");
   expect(fretsOfBar()).toEqual([undefined, 7, 12, 7]);
 });
 
@@ -198,30 +205,22 @@ test("the application's own actions go to it; during playback only those that le
 });
 
 test("the arrows select nothing while a Shift is held that has typed a digit", () => {
-  const press = (key: string, shiftKey = true) =>
-    document.body.dispatchEvent(new KeyboardEvent("keydown", { key, shiftKey, bubbles: true }));
-  press("Shift");
-  for (const key of ["5", "ArrowRight", "6", "ArrowRight", "8"]) press(key);
+  const pressShifted = (key: string) => press(key, { shiftKey: true });
+  for (const key of ["Shift", "5", "ArrowRight", "6", "ArrowRight", "8"]) pressShifted(key);
   expect(fretsOfBar()).toEqual([5, 6, 8]);
   expect(scoreStore.getState().selection).toEqual(collapseTo(at(0, 2)));
-  press("Shift");
-  press("ArrowLeft");
+  for (const key of ["Shift", "ArrowLeft"]) pressShifted(key);
   expect(scoreStore.getState().selection).toEqual({ anchor: at(0, 2), focus: at(0, 1) });
-  press("5");
-  press("ArrowLeft", false);
-  press("ArrowRight");
+  pressShifted("5");
+  press("ArrowLeft");
+  pressShifted("ArrowRight");
   expect(scoreStore.getState().selection).toEqual({ anchor: at(0), focus: at(0, 1) });
 });
 
 test("keys that others have handled, or that compose text, are left alone", () => {
-  const press = (init: KeyboardEventInit) => {
-    const event = new KeyboardEvent("keydown", { key: "x", bubbles: true, cancelable: true, ...init });
-    document.body.dispatchEvent(event);
-    return event.defaultPrevented;
-  };
-  expect(press({ isComposing: true })).toBe(false);
-  expect(press({ key: "?" })).toBe(false);
-  expect(press({})).toBe(true);
+  expect(press("x", { isComposing: true })).toBe(false);
+  expect(press("?")).toBe(false);
+  expect(press("x")).toBe(true);
 });
 
 describe("keys go where one writes", () => {

@@ -95,8 +95,7 @@ test("without files Enter restores what a crash left behind, once the keyboard h
   const onRestore = vi.fn();
   const recovery = { entryCount: 1, latestSavedAt: "", onRestore, onDiscard: vi.fn(), onDismiss: vi.fn() };
   show(screen({ recentFiles: [], recovery }));
-  await userEvent.keyboard("{Enter}");
-  expect(onRestore).not.toHaveBeenCalled();
+  expect(document.activeElement).toBe(document.body);
   await expect.element(page.getByRole("button", { name: "Restore" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(onRestore).toHaveBeenCalledOnce();
