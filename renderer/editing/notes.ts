@@ -14,13 +14,13 @@ import {
   type EditState,
   type GraceNoteModel,
   getBeat,
+  heldGraceNote,
   isCollapsed,
   isExemptBar,
   isIntegerInRange,
   isPercussionNote,
   isPitchedNote,
   isPlayableString,
-  lastGraceNote,
   leadingVoice,
   MAX_FRET,
   mapGraceStepNotes,
@@ -95,8 +95,8 @@ function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   const moved = withField(present, "fret", fret);
   const heard = withField(beat, "deadSlapped", null);
   if (moved === present) return heard;
-  const grace = present.tiedToPrevious && lastGraceNote(beat, present);
-  const sounding = grace && grace.fret === present.fret ? withGraceFret(heard, grace, fret) : heard;
+  const grace = present.tiedToPrevious && heldGraceNote(beat, present);
+  const sounding = grace ? withGraceFret(heard, grace, fret) : heard;
   return { ...sounding, notes: replaceAt(beat.notes, index, moved) };
 }
 

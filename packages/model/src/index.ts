@@ -154,6 +154,7 @@ export { keySignatureOffset, neighbourInKey, resolveSpelling, type Spelling } fr
 export { automaticStem, type StepRange, staffSteps, usualClef, writtenPitch } from "./staff.ts";
 export {
   type EarlierNote,
+  heldGraceNote,
   lastGraceNote,
   noteBefore,
   type PlaceInTrack,

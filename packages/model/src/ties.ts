@@ -49,7 +49,7 @@ export function tieSource(
 
 /**
  * What a tie of the note would continue: the last note on its string, of its pitch or drum. That may be a grace note of its
- * own beat, which is mostly bent then; one that sounds something else is only passed.
+ * own beat, which is mostly bent then.
  */
 export function noteBefore(
   played: PlayedTrack,
@@ -58,11 +58,17 @@ export function noteBefore(
 ): EarlierNote | undefined {
   const identity = noteIdentityKey(note);
   const own = beatsAt(played, place)[place.beatIndex];
-  const grace = own && lastGraceNote(own, note);
-  if (own && grace && grace.fret === note.fret) return { place, beat: own, note: grace, isOverJump: false };
+  const grace = own && heldGraceNote(own, note);
+  if (grace) return { place, beat: own, note: grace, isOverJump: false };
   return soundBefore(played, place, ({ notes }) =>
     notes.find((other) => noteIdentityKey(other) === identity),
   );
+}
+
+/** The grace note that a tied note of its beat goes on with. One that sounds something else is only passed. */
+export function heldGraceNote(beat: BeatModel, note: NoteModel): GraceNoteModel | undefined {
+  const last = lastGraceNote(beat, note);
+  return last?.fret === note.fret ? last : undefined;
 }
 
 /** The last grace note of the beat on the note's string, of its pitch or drum. */

@@ -2,9 +2,9 @@ import {
   type BarModel,
   type BeatModel,
   graceStepsOf,
+  heldGraceNote,
   isStringNote,
   LINK_REACH_BARS,
-  lastGraceNote,
   leadsToNext,
   type NoteModel,
   type StemDirection,
@@ -147,12 +147,12 @@ function linkGraceNotes(
   }
 }
 
-/** The grace note of a beat from which a tie to its note comes; one that sounds something else is passed. */
+/** The grace note of a beat from which a tie to its note comes. */
 function graceNoteBefore(own: BeatModel, beat: number, note: NoteModel): LinkAnchor | undefined {
-  const last = lastGraceNote(own, note);
-  if (!last || last.fret !== note.fret) return undefined;
-  const graceIndex = graceStepsOf(own.grace).findLastIndex((notes) => notes.some((other) => other === last));
-  return { beat, fret: last.fret ?? 0, graceIndex };
+  const held = heldGraceNote(own, note);
+  if (!held) return undefined;
+  const graceIndex = graceStepsOf(own.grace).findIndex((notes) => notes.includes(held));
+  return { beat, fret: held.fret ?? 0, graceIndex };
 }
 
 /**
