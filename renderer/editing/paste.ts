@@ -219,8 +219,8 @@ function divided({ voices, ticks }: CopiedBar, lengths: readonly number[]): read
 /**
  * Writes into one voice of a track, from the given place on, bar by bar: whole bars in place of others, and all else in place of
  * as much time as it lasts, or as is to be `replaced`. A beat that is only partly covered gives way to rests, and one that
- * crosses a bar line is cut there. Past the last bar new ones are added. A voice that only comes along is not begun for the
- * sake of rests.
+ * crosses a bar line is cut there. Past the last bar new ones are added. No voice is begun for the sake of rests, except
+ * where the cursor goes.
  */
 function writeParts(
   song: SongModel,
@@ -256,7 +256,8 @@ function writeParts(
       : overwrite(before, start, queue, room, barIndex === first ? replaced : 0);
     queue = left;
     if (written.length === 0 && (!whole || old.length === 0)) continue;
-    if (isBeside && old.length === 0 && written.every(isPlainRest)) continue;
+    const isOnWay = isBeside || queue.length > 0 || barIndex < first + parts.length - 1;
+    if (isOnWay && old.length === 0 && written.every(isPlainRest)) continue;
 
     const after = before.toSpliced(start, removed, ...written, ...rests);
     bars[barIndex] = withVoiceBeats(bar, voiceIndex, after);

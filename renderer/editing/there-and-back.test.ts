@@ -172,6 +172,12 @@ test.each([
     { anchor: at(0, 3), focus: at(0, 2) },
     false,
   ],
+  [
+    "copied from a second voice that is silent in between and pasted",
+    "w / h@3:1 h | w | w / w@3:2",
+    { anchor: at(0, 0, 0, 1), focus: at(2, 0, 0, 1) },
+    false,
+  ],
 ])("beats %s where they were leave the old song", (_, written, place, isCut) => {
   const before = song(written);
   const paste = pasteBeats(extractBeats(before, place)!);
