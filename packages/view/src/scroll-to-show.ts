@@ -31,13 +31,21 @@ export function scrollPositionToShow(
   ];
   return {
     left: scrolledTo(column, [frame], x, width),
-    top: scrolledTo({ start: rect.y, end: rect.y + rect.height }, staves, y, height),
+    top: scrolledTo(digitSpanOf(document, rect), staves, y, height),
   };
 }
 
 interface Span {
   readonly start: number;
   readonly end: number;
+}
+
+/** The height of a column with the digits on its outermost lines, which reach half a gap beyond them. */
+function digitSpanOf({ hitIndex }: EngravedDocument, column: Rect): Span {
+  const middle = middleOf(column);
+  const staff = systemAt(hitIndex, middle)?.staves.find(({ bottom }) => middle < bottom);
+  const reach = (staff?.lineGap ?? 0) / 2;
+  return { start: column.y - reach, end: column.y + column.height + reach };
 }
 
 /** The height of the system that stands there. The first one reaches up to the document's edge. */
