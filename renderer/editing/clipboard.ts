@@ -59,53 +59,28 @@ export const clearBeats = (): EditCommand => (state) => {
  * moved on since, it stays where it is now. Pasted again from there, they follow those pasted before.
  */
 export async function paste(): Promise<void> {
-  const { selection, undoStack } = scoreStore.getState();
+  const { selection: cursor, undoStack, documentInstance } = scoreStore.getState();
   const last = undoStack.at(-1);
-  const isAtPasted = last?.label === "command.paste" && isSameValue(last.end, selection);
-  const earlier = isAtPasted ? Promise.resolve(selection) : null;
-  const landed = pasteFrom(selection, latest?.cursor === selection ? latest.landed : earlier);
-  latest = { cursor: selection, landed };
-  await landed;
-  if (latest?.landed === landed) latest = null;
-}
-
-/** The last paste that was asked for, until it has landed. */
-let latest: {
-  /** Where the cursor stood then, and where pasting has taken it since. */
-  cursor: Selection;
-  /** The last of the pasted beats; null when there are none. */
-  readonly landed: Promise<Selection | null>;
-} | null = null;
-
-async function pasteFrom(cursor: Selection, earlier: Promise<Selection | null> | null) {
-  const { documentInstance } = scoreStore.getState();
-  const before = earlier && (await earlier);
-  const start = before ?? cursor;
-  const letGo = holdSelection(start);
+  const isAtPasted = last?.label === "command.paste" && isSameValue(last.end, cursor);
+  const letGo = holdSelection(cursor);
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
-    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return null;
+    if (!payload || scoreStore.getState().documentInstance !== documentInstance) return;
     const { model, selection } = scoreStore.getState();
     const held = letGo();
     const isGone = held.focus.beatIndex < 0;
-    const place = isGone ? selection : before ? behind(held) : held;
+    const place = isGone ? selection : isAtPasted ? behind(held) : held;
     const result = atMoment(pasteBeats(payload))({ model, selection: place });
     const lacking = notesWithoutString(payload, model.tracks[place.focus.trackIndex]);
     const pasted = lacking === "all" ? null : result;
     if (!pasted) tellOfMisfit(result ? "app.error.pasteStrings" : "app.error.pasteMisfit");
-    const hasMovedOn = selection !== start;
+    const hasMovedOn = selection !== cursor;
     const isPasted = typeInScore(() =>
       scoreStore.apply(() => pasted && (hasMovedOn ? { ...pasted, selection } : pasted)),
     );
-    if (!pasted || !isPasted) return null;
-    if (lacking === "some") tellOfMisfit("app.error.pasteSomeStrings");
-    if (hasMovedOn) return pasted.selection;
-    const landed = scoreStore.getState().selection;
-    if (latest?.cursor === start) latest.cursor = landed;
-    return landed;
+    if (isPasted && lacking === "some") tellOfMisfit("app.error.pasteSomeStrings");
   } catch (error) {
     console.error("[clipboard] paste failed:", error);
-    return null;
   } finally {
     letGo();
   }
