@@ -106,7 +106,7 @@ export {
   playInputDot,
   playInputDuration,
 } from "./input-length.ts";
-export { atSameTime } from "./moments.ts";
+export { atSameTime, beatNumberAt } from "./moments.ts";
 export {
   addPercussionNote,
   addPitchedNote,

@@ -55,6 +55,12 @@ export function atSameTime(
   return canBegin ? moment : toMainBeat(moment);
 }
 
+/** Counted from 1: the beat at the cursor, or the one that will begin there with what is entered. */
+export function beatNumberAt(song: SongModel, cursor: CursorPosition): number {
+  const divided = cursor.offset && withDividedRest({ model: song, selection: collapseTo(cursor) });
+  return (divided ? divided.selection.focus : cursor).beatIndex + 1;
+}
+
 /**
  * The command for what is entered at the cursor: a rest in which that stands is divided there. Where there is no beat, one as
  * long as what the bar lacks takes it, but for what is inserted, which takes no time from rests. A silent pickup or bar in free

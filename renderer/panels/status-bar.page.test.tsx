@@ -15,6 +15,7 @@ const text = () => page.getByRole("contentinfo").element().textContent;
 test.each<[string, Partial<CursorPosition>, string]>([
   ["q q q@2:5 q", { beatIndex: 2, string: 2 }, "Tr1 Guitar | bar 1 beat 3 string 2"],
   ["q q q q / rw", { voiceIndex: 1, string: 2 }, "Tr1 Guitar | bar 1 beat 1 string 2 voice 2"],
+  ["q q q q", { voiceIndex: 1, offset: 1920 }, "Tr1 Guitar | bar 1 beat 2 string 1 voice 2"],
   ["drums: w | q q q q", { barIndex: 1, beatIndex: 1 }, "Tr1 Drums | bar 2 beat 2"],
 ])("%s at %o: %s", (song, at, place) => {
   open(song, at);

@@ -11,7 +11,7 @@ import { useStore } from "zustand";
 import { chooseBottomPanelTab } from "../actions/index.ts";
 import { useCaptureStatus } from "../audio-input/index.ts";
 import { IconAudioNoteInput, IconThrumwellWordmark, IconWarning, Tooltip } from "../controls/index.ts";
-import { trailingScore } from "../editing/index.ts";
+import { beatNumberAt, trailingScore } from "../editing/index.ts";
 import { type AudioBufferMode, getEngine, pedalboardStore } from "../sound/index.ts";
 import { useT, windowStore } from "../state/index.ts";
 
@@ -51,7 +51,8 @@ function CursorPlace() {
   const translator = useT();
   const focus = useStore(trailingScore, (state) => state.selection.focus);
   const track = useStore(trailingScore, (state) => state.model.tracks[focus.trackIndex]);
-  const place = placeText(translator, track, focus);
+  const beat = useStore(trailingScore, (state) => beatNumberAt(state.model, state.selection.focus));
+  const place = placeText(translator, track, focus, beat);
   return (
     <span className="place num" title={place} aria-hidden="true">
       {place}
@@ -59,12 +60,17 @@ function CursorPlace() {
   );
 }
 
-function placeText({ t }: Translator, track: TrackModel | undefined, focus: CursorPosition): string {
+function placeText(
+  { t }: Translator,
+  track: TrackModel | undefined,
+  focus: CursorPosition,
+  beat: number,
+): string {
   const place = {
     track: focus.trackIndex + 1,
     name: track?.name ?? "",
     bar: focus.barIndex + 1,
-    beat: focus.beatIndex + 1,
+    beat,
   };
   const text =
     track && isStringsTrack(track)

@@ -22,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { memo, useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
-import { focusedFermata, levelAt, trailingScore } from "../editing/index.ts";
+import { beatNumberAt, focusedFermata, levelAt, trailingScore } from "../editing/index.ts";
 import { durationName, noteName, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
@@ -101,12 +101,12 @@ const changedWords = (now: readonly string[], before: readonly string[]): readon
 /** "Track 1 Guitar", "voice 1", "Bar 2", "Beat 3", and the number of selected beats; empty words for what it lacks. */
 function placeWords({ translator, track }: Speech, song: SongModel, selection: Selection): readonly string[] {
   const { t } = translator;
-  const { trackIndex, voiceIndex, barIndex, beatIndex } = selection.focus;
+  const { trackIndex, voiceIndex, barIndex } = selection.focus;
   return [
     `${t("validation.location.track", { index: trackIndex + 1 })} ${track?.name ?? ""}`.trim(),
     t("panel.status.voiceSuffix", { voice: voiceIndex + 1 }),
     t("inspector.sum.barN", { number: barIndex + 1 }),
-    t("inspector.sum.beatN", { number: beatIndex + 1 }),
+    t("inspector.sum.beatN", { number: beatNumberAt(song, selection.focus) }),
     isCollapsed(selection) ? "" : t("inspector.sum.range", { count: beatsInRange(song, selection).length }),
   ];
 }

@@ -13,6 +13,7 @@ import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { EntryPlace, PanelTabs } from "../../controls/index.ts";
 import {
+  beatNumberAt,
   focusedFermata,
   initialTempoOf,
   levelAt,
@@ -99,11 +100,11 @@ interface CaptionProps {
 /** Says what is selected: "Bar 3 · Beat 1 · String 2". */
 function Caption({ model, selection, hasStrings }: CaptionProps) {
   const { t } = useT();
-  const { barIndex, beatIndex, string } = selection.focus;
+  const { barIndex, string } = selection.focus;
   const count = beatsInRange(model, selection).length;
   const place = [t("inspector.sum.barN", { number: barIndex + 1 })];
   if (count > 1) place.push(t("inspector.sum.range", { count }));
-  else place.push(t("inspector.sum.beatN", { number: beatIndex + 1 }));
+  else place.push(t("inspector.sum.beatN", { number: beatNumberAt(model, selection.focus) }));
   if (count <= 1 && hasStrings) place.push(t("inspector.note.stringChip", { number: string }));
   return <p className="caption num">{place.join(" · ")}</p>;
 }
