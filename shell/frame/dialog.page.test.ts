@@ -27,6 +27,21 @@ test("a dialog keeps the keyboard from what opens in the document beneath, and t
   expect(inner.activeElement?.id).toBe("question");
 });
 
+test("Enter means the same in a field and after a click beside it, and nothing more on a button", async () => {
+  const submit = vi.fn();
+  const name = element("input", { autofocus: true });
+  const cancel = element("button", {}, "Cancel");
+  openDialog("Save", () => ({ body: [name], footer: [cancel], submit }));
+  await userEvent.keyboard("{Enter}");
+  expect(submit).toHaveBeenCalledTimes(1);
+  await userEvent.click(page.getByRole("heading", { name: "Save" }));
+  await userEvent.keyboard("{Enter}");
+  expect(submit).toHaveBeenCalledTimes(2);
+  cancel.focus();
+  await userEvent.keyboard("{Enter}");
+  expect(submit).toHaveBeenCalledTimes(2);
+});
+
 test("Ctrl+A selects none of a dialog's own words, but all of a message", async () => {
   openDialog("Title", () => ({
     body: [element("p", {}, "Message")],

@@ -21,6 +21,8 @@ export const openDialog = <T>(
     body: (Node | string)[];
     footer: HTMLElement[];
     className?: string;
+    /** What Enter means in the fields, and on the dialog itself, which has the keyboard after a click beside them. */
+    submit?: () => void;
     /** Until then Escape does nothing. */
     isReady?: () => boolean;
   },
@@ -36,7 +38,7 @@ export const openDialog = <T>(
       if (cameFromDocument) documentFocus?.focus({ preventScroll: true });
       resolve(answer);
     };
-    const { body, footer, className = "", isReady = () => true } = build(finish);
+    const { body, footer, className = "", submit, isReady = () => true } = build(finish);
     dialog.className = `dialog ${className}`;
     dialog.ariaLabel = title;
     dialog.append(
@@ -47,6 +49,11 @@ export const openDialog = <T>(
     dialog.addEventListener("cancel", (event) => {
       event.preventDefault();
       if (isReady()) finish(null);
+    });
+    dialog.addEventListener("keydown", ({ target, key, isComposing }) => {
+      // An Enter that ends a word of Japanese or Chinese means that word alone.
+      const isMeant = key === "Enter" && !isComposing;
+      if (isMeant && (target === dialog || target instanceof HTMLInputElement)) submit?.();
     });
     // The document may open a question of its own beneath, which takes the keyboard.
     dialog.addEventListener("focusout", ({ target }) =>

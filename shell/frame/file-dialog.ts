@@ -140,7 +140,6 @@ export const askFile = (
     };
 
     name.addEventListener("keydown", (event) => {
-      if (isEnter(event)) accept();
       if (event.key === "ArrowDown") moveInList(list, event);
     });
     list.addEventListener("keydown", (event) => moveInList(list, event));
@@ -155,6 +154,7 @@ export const askFile = (
 
     return {
       className: "file-dialog",
+      submit: accept,
       body: [
         field(texts.fileName, name),
         trail,
@@ -175,9 +175,6 @@ const endingOnce = (name: string, extensions: readonly string[]): string => {
   const ending = extensions.map((end) => `.${end}`).find((end) => name.toLowerCase().endsWith(end + end));
   return ending ? name.slice(0, -ending.length) : name;
 };
-
-/** An Enter that ends a word of Japanese or Chinese means that word alone. */
-const isEnter = ({ key, isComposing }: KeyboardEvent) => key === "Enter" && !isComposing;
 
 const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -213,11 +210,9 @@ const askFolderName = (texts: ShellTexts) =>
     const done = () => {
       if (name.value.trim()) finish(name.value.trim());
     };
-    name.addEventListener("keydown", (event) => {
-      if (isEnter(event)) done();
-    });
     return {
       className: "message-box",
+      submit: done,
       body: [field(texts.fileName, name)],
       footer: [button(texts.cancel, "btn", () => finish(null)), button(texts.newFolder, "btn-primary", done)],
     };

@@ -39,6 +39,7 @@ export const askPrint = (
     start.autofocus = true;
     return {
       className: "print-dialog",
+      submit: print,
       body: [
         element("p", { className: "hint" }, title),
         field(texts.printer, printer),
