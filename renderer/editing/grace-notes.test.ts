@@ -177,6 +177,7 @@ test.each([
   ["a rest", "rq h"],
   ["a note before a rest", "q rh"],
   ["the last note", "q"],
+  ["one before a silent bar", "q | | q"],
 ])("not made a grace note: %s", (_, written) =>
   expect(edited(song(written), at(0), convertBeatToGrace())).toBeNull(),
 );

@@ -160,13 +160,17 @@ function withoutBeat(result: CommandResult, address: BeatAddress): CommandResult
 }
 
 /**
- * The beat behind a note: behind rests one that has grace notes already, as they left them when they became that. So the
- * notes of a run can follow each other there, the last one first.
+ * The beat behind a note, in its bar or the next one: behind rests one that has grace notes already, as they left them when
+ * they became that. So the notes of a run can follow each other there, the last one first.
  */
 function beatToLead(model: SongModel, from: CursorPosition): CursorPosition | undefined {
-  let next = nextBeat(model, from);
-  while (next && isPlainRest(getBeat(model, next)!)) next = nextBeat(model, next);
-  return next && getBeat(model, next)!.grace ? next : nextBeat(model, from);
+  const behind = (place: CursorPosition) => {
+    const next = nextBeat(model, place);
+    return next && next.barIndex <= from.barIndex + 1 ? next : undefined;
+  };
+  let next = behind(from);
+  while (next && isPlainRest(getBeat(model, next)!)) next = behind(next);
+  return next && getBeat(model, next)!.grace ? next : behind(from);
 }
 
 /**
