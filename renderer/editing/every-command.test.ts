@@ -120,8 +120,9 @@ function applyAndCheck(
   const { model, undoStack } = store.getState();
   expect(model !== before, "a command changes the song exactly when it applies").toBe(isApplied);
   if (!isApplied) return;
-  const label = undoStack.at(-1)!.label;
-  expect(t(label), "the history names it").not.toBe(label);
+  // An edit that merges with the one that it takes back leaves no step.
+  const label = undoStack.at(-1)?.label;
+  if (label) expect(t(label), "the history names it").not.toBe(label);
   deepFreeze(model);
   expect(validationErrors(validateSong(model))).toEqual([]);
   expectOwnRecords(model);
