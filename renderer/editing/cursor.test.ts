@@ -255,6 +255,7 @@ test.each<[string, string, Move, CursorPosition, string]>([
     at(0, 1),
     "3(q q q) h / q@1:3 rq rh",
   ],
+  ["one further on", "q 3(e e e) h", switchVoice, at(0, 2), "q 3(e e e) h / rq q@1:3 rh"],
 ])(
   "what is entered begins at the moment from which the cursor came: in %s",
   (_, before, move, from, after) => {

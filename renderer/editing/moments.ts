@@ -35,7 +35,7 @@ import { createCapacityResolver, spliceBeats } from "./steps.ts";
 
 /**
  * The moment in another voice at which the beat at the position begins, or so many ticks before: the beat that sounds there
- * then, and within a rest as far as rests can tell that.
+ * then. Where no rests lead to it within a rest, as under the second note of a triplet, it is the moment of the beat before.
  */
 export function atSameTime(
   song: SongModel,
@@ -51,8 +51,11 @@ export function atSameTime(
   const placeCount = early === 0 && lacksBeat(song, place) ? starts.length : starts.length - 1;
   const beatIndex = clampIndex(leadingCount(starts, (start) => start <= time) - 1, placeCount);
   const moment = clampPosition(song, { ...place, beatIndex, offset: time - starts[beatIndex]! });
-  const canBegin = moment.offset && withDividedRest({ model: song, selection: collapseTo(moment) });
-  return canBegin ? moment : toMainBeat(moment);
+  if (!moment.offset || withDividedRest({ model: song, selection: collapseTo(moment) })) return moment;
+  if (position.beatIndex === 0 || early > 0) return toMainBeat(moment);
+  const beatBefore = { ...toMainBeat(position), beatIndex: position.beatIndex - 1 };
+  const before = atSameTime(song, beatBefore, { trackIndex, barIndex, voiceIndex });
+  return before.beatIndex === beatIndex ? before : toMainBeat(moment);
 }
 
 /** Counted from 1: the beat at the cursor, or the one that will begin there with what is entered. */
