@@ -111,6 +111,7 @@ test.each([
   ["a rest before it", "q rq rq | rw", 2, at(0, 1)],
   ["the next beat, also in another bar", "q rq | q q", 1, at(1)],
   ["a note before it at the end of the song", "q q rh", 2, at(0, 1)],
+  ["and also where the voice pauses for a bar", "q rq | | q", 1, at(0)],
 ])("from a deleted rest the cursor goes to %s", (_, before, beatIndex, focus) =>
   expect(edited(before, at(0, beatIndex), deleteBeat())?.selection.focus).toEqual(focus),
 );

@@ -132,11 +132,15 @@ export const deleteBeat = (): EditCommand => (state) => {
   return { ...result, selection: cursor, deed: { at: selection, does: "deleteBeat" } };
 };
 
-/** To the rests beside it first, and to a note before it last: whoever goes on deleting means rests. */
+/**
+ * To the rests beside it first, and to a note before it last: whoever goes on deleting means rests. Never past a bar in which
+ * the voice is silent.
+ */
 function besideGoneRest(song: SongModel, place: CursorPosition): CursorPosition {
   const before = beatBefore(place);
   const rest = [place, before].find((beat) => getBeat(song, beat)?.isRest);
-  return rest ?? nextBeat(song, before) ?? before;
+  const next = nextBeat(song, before);
+  return rest ?? (next && next.barIndex <= place.barIndex + 1 ? next : before);
 }
 
 const beatBefore = (place: CursorPosition): CursorPosition => ({ ...place, beatIndex: place.beatIndex - 1 });
