@@ -34,6 +34,7 @@ import {
   restsInTime,
 } from "./clipboard-payload.ts";
 import { copyForTrack } from "./copied-notes.ts";
+import { withoutStrayLinks } from "./finish/links.ts";
 import { fitBeats } from "./fit-beats.ts";
 import {
   isTupletOpen,
@@ -265,7 +266,7 @@ function writeParts(
     splices.push(spliceAt({ trackIndex, barIndex, voiceIndex }, at, gone, after.length - old.length + gone));
     last = { barIndex, beatIndex: Math.max(0, start + written.length - 1) };
   }
-  return { bars, last, splices };
+  return { bars: withoutStrayLinks(bars, { voiceIndex, ...last }), last, splices };
 }
 
 interface Written {

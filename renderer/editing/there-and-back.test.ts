@@ -184,6 +184,18 @@ test.each([
   expect(edited(before, place, isCut ? [clearBeats(), paste] : [paste])).toEqual(before);
 });
 
+test.each([
+  ["leads to none behind a rest", "w@2:1 | w@3:4", "q@3:9 rh rq | w@3:4"],
+  ["leads to the one that follows there", "q@3:1 q@3:4 h", "q@3:9+hammerPullToNext q@3:4 h"],
+  ["waits where none does", "w@2:1 | rw", "q@3:9+hammerPullToNext rh rq | rw"],
+])("a hammer-on that is copied without its other note %s", (_, there, after) => {
+  const copied = "q@3:9+hammerPullToNext q@3:7 h";
+  const paste = pasteBeats(extractBeats(song(copied), range(0, 0))!);
+  expect(edited(song(`${copied} | ${there}`), collapseTo(at(1)), [paste])).toEqual(
+    song(`${copied} | ${after}`),
+  );
+});
+
 test("what is copied from within a triplet on stays on the beats that it was on", () => {
   const before = song("3(e@3:1 e@3:2 e@3:3) h.@3:4 | q q q q");
   const copied = extractBeats(song("3(e@3:1 e@3:2 e@3:3) q@3:4 h"), range(2, 3))!;

@@ -9,6 +9,7 @@ import {
   type SongModel,
   withField,
 } from "@quavrelle/model";
+import { withVoiceBeats } from "../steps.ts";
 import { withSlideOut } from "../techniques.ts";
 import { beatAt, beatsBehind, type Edited, keepBeats, type TrackChange } from "../track-change.ts";
 
@@ -27,6 +28,21 @@ export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
       isLinked(note) && isOver(note, beat, place, bars, change) ? withoutLink(note) : note,
     ),
   );
+
+/** Ends the links of a pasted beat that would lead across silence to a later note. Without one they wait for what follows. */
+export function withoutStrayLinks(bars: readonly BarModel[], place: PlaceInTrack): readonly BarModel[] {
+  const { barIndex, voiceIndex, beatIndex } = place;
+  const beat = beatAt(bars, place);
+  if (!beat) return bars;
+  const isStray = ({ string }: NoteModel) =>
+    !nextOnString(bars, place, string) &&
+    [...beatsBehind(bars, place)].some((behind) => isOnString(behind.beat, string));
+  const kept = mapList(beat, "notes", (note) => (isLinked(note) && isStray(note) ? withoutLink(note) : note));
+  if (kept === beat) return bars;
+  const bar = bars[barIndex]!;
+  const beats = bar.voices[voiceIndex]!.beats.with(beatIndex, kept);
+  return bars.with(barIndex, withVoiceBeats(bar, voiceIndex, beats));
+}
 
 const isLinked = ({ hammerPullToNext, slide }: NoteModel): boolean =>
   hammerPullToNext === true || leadsToNext(slide?.out);
@@ -77,8 +93,11 @@ function nextOnString(
     if (beats.length === 0) return null;
     for (const beat of index === barIndex ? beats.slice(beatIndex + 1) : beats) {
       if (beat.isRest) return null;
-      if (beat.notes.some((other) => other.string === string || other.isTapping)) return beat;
+      if (isOnString(beat, string)) return beat;
     }
   }
   return null;
 }
+
+const isOnString = ({ notes }: BeatModel, string: number | undefined): boolean =>
+  notes.some((other) => other.string === string || other.isTapping);
