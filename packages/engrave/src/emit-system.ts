@@ -1,4 +1,4 @@
-import { isSameList, isSameValue } from "@quavrelle/model";
+import { isSameList, isSameValue, LINK_REACH_BARS } from "@quavrelle/model";
 import { inPlace, movePrimitive, type Primitive, type PrimitiveSegment } from "@quavrelle/paint";
 import {
   type BarLineSpan,
@@ -203,7 +203,7 @@ const measuredOn = (
   { nearby, firstBar }: AlignedSystem,
   staff: number,
   { barIndex }: PlacedBar,
-): MeasuredBar => nearby[staff]![barIndex - firstBar + 1]!;
+): MeasuredBar => nearby[staff]![barIndex - firstBar + LINK_REACH_BARS]!;
 
 /** Whether there is nothing in a bar but the rest in its middle, which stays there wherever other staves have notes. */
 const showsOnlyRest = ({ emptyBarRest, columns, marks, effects, spanners, bends }: MeasuredBar): boolean =>

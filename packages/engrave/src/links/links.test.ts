@@ -101,6 +101,16 @@ test("a tie into the next line runs to the bar line", () => {
   expect(Math.min(...barLines.map((x) => Math.abs(x - end)))).toBeLessThan(0.2);
 });
 
+test.each([1, 2])(
+  "a tie over a bar of another string has both its halves where a system begins at bar index %d",
+  (bar) => {
+    const model = withFields(song("w@1:5 | w@2:0 | w@1:5+tiedToPrevious"), {
+      "tracks[0].systemBreaks": [bar],
+    });
+    expect(drawn(model).filter(({ kind }) => kind === "curve")).toHaveLength(2);
+  },
+);
+
 const arcs = (text: string, fields: Record<string, unknown> = {}) => {
   const primitives = drawn(withFields(song(text), { "tracks[0].showStandardNotation": false, ...fields }));
   return {

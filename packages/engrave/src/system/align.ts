@@ -1,4 +1,4 @@
-import { isSameList } from "@quavrelle/model";
+import { isSameList, LINK_REACH_BARS } from "@quavrelle/model";
 import { repeatWidthAtSystemHead } from "../bar/bar-lines.ts";
 import { placePrefix } from "../bar/signatures.ts";
 import { textWidth } from "../draw.ts";
@@ -85,7 +85,10 @@ export function alignSystem(
       brackets: placeBrackets(input, staves, left * pxPerSpace),
       trackNames: placeTrackNames(input, staves, names, nameWidth, heightSp * pxPerSpace),
       nearby: input.measurements.map((staff) =>
-        Array.from({ length: lastBar - firstBar + 3 }, (_, index) => staff[firstBar - 1 + index]),
+        Array.from(
+          { length: lastBar - firstBar + 1 + 2 * LINK_REACH_BARS },
+          (_, index) => staff[firstBar - LINK_REACH_BARS + index],
+        ),
       ),
     },
   };

@@ -1,4 +1,4 @@
-import { isSameList } from "@quavrelle/model";
+import { isSameList, LINK_REACH_BARS } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
 import { emitWhammies } from "../bends/emit-whammies.ts";
 import { emitConnections } from "../links/emit-connections.ts";
@@ -25,7 +25,7 @@ export function emitCrossings(
   const { links, marks, spans, whammyBars } = crossingsOf(system.nearby[staffIndex]!);
   if (links.length + marks.length + spans.length + whammyBars.size === 0) return NO_CROSSING;
 
-  const positionOf = ({ barIndex }: PlacedBar) => barIndex - system.firstBar + 1;
+  const positionOf = ({ barIndex }: PlacedBar) => barIndex - system.firstBar + LINK_REACH_BARS;
   const bars = new Map(system.bars.map((bar) => [positionOf(bar), bar]));
   const staffBarOf = (position: number) => bars.get(position)?.staffAt(staffIndex);
   const known = new Map<number, BeatLookup<BeatPlace>>();
@@ -92,19 +92,20 @@ interface Crossings {
 }
 
 function crossingsOf(nearby: NearbyBars): Crossings {
-  const first = nearby[1]!;
-  const known = knownCrossings.get(first);
+  const first = LINK_REACH_BARS;
+  const last = nearby.length - 1 - LINK_REACH_BARS;
+  const firstBar = nearby[first]!;
+  const known = knownCrossings.get(firstBar);
   if (known && isSameList(known.nearby, nearby)) return known.crossings;
-  const last = nearby.length - 2;
   const whammyBars = new Set<number>();
-  for (let bar = 1; bar <= last; bar += 1) if (hasWhammy(nearby[bar]!)) whammyBars.add(bar);
+  for (let bar = first; bar <= last; bar += 1) if (hasWhammy(nearby[bar]!)) whammyBars.add(bar);
   const crossings = {
-    spans: resolveSystemSpans(nearby, 1, last),
-    links: resolveSystemLinks(nearby, 1, last),
-    marks: resolveSystemMarks(nearby, 1, last),
+    spans: resolveSystemSpans(nearby, first, last),
+    links: resolveSystemLinks(nearby, first, last),
+    marks: resolveSystemMarks(nearby, first, last),
     whammyBars,
   };
-  knownCrossings.set(first, { nearby, crossings });
+  knownCrossings.set(firstBar, { nearby, crossings });
   return crossings;
 }
 

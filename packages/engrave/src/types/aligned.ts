@@ -30,7 +30,7 @@ export interface AlignedSystem {
   readonly nearby: readonly NearbyBars[];
 }
 
-/** The bars of a staff of a system between the one before and the one behind them, where there are any. */
+/** The bars of a staff of a system between `LINK_REACH_BARS` before and as many behind them, where there are any. */
 export type NearbyBars = readonly (MeasuredBar | undefined)[];
 
 /** A staff of a system. Pixels from the system's top. */
