@@ -154,6 +154,15 @@ test("of a piano chord those notes are tied that the beat before it has", () => 
 
 const reflow = { pushOverflow: true, fillShortage: true };
 
+test.each(["q@1:5 rq h@1:7", "piano: q@C4 rq h@D4"])(
+  "nothing sounds on through a written rest: %s",
+  (text) => {
+    store.replaceDocument(song(text));
+    store.setSelection(cursor(2));
+    expect(store.apply(toggleTie())).toBe(false);
+  },
+);
+
 test("a rest that fills the bar ends the sound, too", () => {
   store.replaceDocument(song("h h@1:5~ | ~h@1:5 h"));
   store.setSelection(cursor(1));

@@ -109,8 +109,10 @@ function soundToGoOn(
 ): NoteModel | undefined {
   const played = playedTrack(model, address.trackIndex);
   const own = getBeat(model, address);
-  const before = soundBefore(played, address, anyNote)?.beat;
+  const last = soundBefore(played, address, anyNote);
+  const before = last?.beat;
   const source = noteBefore(played, address, note);
+  if (isAcrossRest(source ?? last, played, address)) return undefined;
   // A string rings on while others are played; a key or drum of bars ago would drone.
   const isHeld = source && (isStringNote(note) || source.beat === own || source.beat === before);
   // A single key after another single one can only be meant to hold that.
@@ -353,25 +355,24 @@ function bendFrom(height: number, { type, points }: Bend): Bend | null {
  */
 function isCutOff(tied: TiedNote): boolean {
   const { note, place, played, change } = tied;
-  const from = acrossRest(note, played, place);
-  if (!from) return false;
+  const from = noteBefore(played, place, note);
+  if (!from || !isAcrossRest(from, played, place)) return false;
   const past = pastOf(tied);
-  if (past) return !acrossRest(note, change.before, past);
+  if (past) return !isAcrossRest(noteBefore(change.before, past, note), change.before, past);
   return !change.arrived.has(from.beat) || change.changedFrom(from.place) !== undefined;
 }
 
-/** What the note goes on with, when the voice is silent for a beat or a whole bar between the two. */
-function acrossRest(note: NoteModel, played: PlayedTrack, place: PlaceInTrack): EarlierNote | undefined {
-  const source = noteBefore(played, place, note);
-  if (!source || source.isOverJump) return undefined;
+/** Whether the voice is silent for a beat or a whole bar between an earlier note and a place. */
+function isAcrossRest(source: EarlierNote | undefined, played: PlayedTrack, place: PlaceInTrack): boolean {
+  if (!source || source.isOverJump) return false;
   const from = source.place;
   for (let barIndex = from.barIndex; barIndex <= place.barIndex; barIndex += 1) {
     const beats = played.track.bars[barIndex]?.voices[place.voiceIndex]?.beats ?? [];
     const start = barIndex === from.barIndex ? from.beatIndex + 1 : 0;
     const end = barIndex === place.barIndex ? place.beatIndex : beats.length;
-    if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return source;
+    if (beats.length === 0 || beats.slice(start, end).some(({ notes }) => notes.length === 0)) return true;
   }
-  return undefined;
+  return false;
 }
 
 /** What became of a key that an edit replaced by another one in its beat. */
