@@ -8,6 +8,7 @@ import {
   type SongModel,
   updateVoice,
   withField,
+  withTrueTies,
 } from "@quavrelle/model";
 import { anySong, at, deepFreeze, song } from "@quavrelle/model/testing";
 import * as fc from "fast-check";
@@ -147,7 +148,8 @@ test("pushing on loses nothing: the notes keep their length and order", () => {
     );
   fc.assert(
     fc.property(
-      anySong.map(withoutSimiles),
+      // Ties that lead nowhere are struck, sooner or later.
+      anySong.map((model) => withTrueTies(withoutSimiles(model))),
       fc.nat(3),
       fc.nat(4),
       fc.constantFrom(...NOTE_VALUES),
