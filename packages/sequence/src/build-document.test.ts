@@ -313,6 +313,21 @@ test.each([
   expect(sounds({ ...model, masterBars })).toBe(expected);
 });
 
+test.each([
+  ["a tie", "w@1:5+tiedToPrevious", "69 0-20"],
+  ["a rest", "rw", "69 0-16"],
+  ["another string", "w@2:0", "69 0-16, 59 16-20"],
+])("a note is held all through a repeated bar, up to a second ending with %s", (_, second, expected) => {
+  for (const ring of ["", "+isLetRing"]) {
+    const held = `w@1:5+tiedToPrevious${ring}`;
+    const model = withFields(slow(`w@1:5${ring} |: ${held} | ${held} :| ${second}`), {
+      "masterBars[2].alternateEndings": [1],
+      "masterBars[3].alternateEndings": [2],
+    });
+    expect(sounds(model)).toBe(expected);
+  }
+});
+
 test("what is tied into a repeated passage is struck when that begins anew", () => {
   expect(sounds(slow("w@1:5~ |: ~w@1:5 | h@1:5 h@1:7 :|"))).toBe(
     "69 0-8, 69 8-10, 71 10-12, 69 12-16, 69 16-18, 71 18-20",

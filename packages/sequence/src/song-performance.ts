@@ -200,17 +200,18 @@ interface OpenNote extends PlayedNote {
  */
 function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   let index = 0;
-  /** What has been played since the last jump. */
+  /** What has been played since the last jump, and what sounded there: a tie may hold that up to the next one. */
   let recent: OpenNote[] = [];
   /** What sounded at the last jump, by its lane, until that is struck again. */
   const held = new Map<string, OpenNote>();
   const notesByBar = bars.map(({ bar, shift }, barCount) => {
     let struck: readonly NotatedNote[] = [];
-    if (shift !== bars[barCount - 1]?.shift) {
-      const led = tieInto(bars[barCount]!, recent);
+    const last = bars[barCount - 1];
+    if (shift !== last?.shift) {
+      const led = tieInto(bars[barCount]!, recent, last?.startTick);
       for (const note of led.held) held.set(note.notated.lane, note);
       ({ struck } = led);
-      recent = [];
+      recent = [...led.held];
     }
     const notes = [...bar.notes, ...struck].map((notated): OpenNote => {
       const start = notated.start + shift;
@@ -245,16 +246,19 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
 
 /**
  * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie of the same
- * note. The others end with the bar before, unless they ring. Gives those that reach it, and the tied notes that have to be
- * struck, as nothing leads to them.
+ * note. The others end with the bar before, unless they were struck there and ring. Gives those that reach it, and the tied
+ * notes that have to be struck, as nothing leads to them.
  */
 function tieInto(
   { bar, shift, startTick }: PlayedBar,
   notes: readonly OpenNote[],
+  lastStartTick = 0,
 ): { readonly held: readonly OpenNote[]; readonly struck: readonly NotatedNote[] } {
   const held = notes.filter(({ start, end }) => end >= startTick - TUPLET_GAP && start < startTick);
-  for (const note of held)
-    note.end = note.notated.articulation?.letRing ? note.end : Math.min(note.end, startTick);
+  for (const note of held) {
+    const isRinging = note.notated.articulation?.letRing && note.start >= lastStartTick;
+    if (!isRinging) note.end = Math.min(note.end, startTick);
+  }
   const struck = bar.ties.flatMap(({ end, sourceKey, struck: tied }) => {
     const source = held.findLast(({ notated }) => notated.lane === tied.lane && notated.key === sourceKey);
     if (!source) return tied;
