@@ -187,8 +187,8 @@ test("a key that can't move the cursor any further lets go of the selection, and
   expect(scrollToAddress).toHaveBeenCalledWith(at(0, 2));
 });
 
-test("at the end of the song the cursor makes itself room, but not during playback", async () => {
-  await userEvent.keyboard("{End}");
+test("at the end of the song a new press makes room for the cursor; not a held key, nor during playback", async () => {
+  await userEvent.keyboard("{ArrowRight>9/}");
   playbackStore.setIsPlaying(true);
   await userEvent.keyboard("{ArrowRight}");
   expect(scoreStore.getState().model.masterBars).toHaveLength(1);

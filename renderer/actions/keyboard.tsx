@@ -30,7 +30,7 @@ import {
 import { dialogStore, isDialogOpen, playbackStore, windowStore } from "../state/index.ts";
 import { isOnStrings, runAction } from "./actions.ts";
 import { chooseBottomPanelTab } from "./bottom-panel-state.ts";
-import { type KeyAction, type ResolvedBinding, resolveBinding } from "./keymap.ts";
+import { type KeyAction, resolveBinding } from "./keymap.ts";
 
 /** The keys of the score. They work from the moment a document is open, also while its view is still loading. */
 export function Keyboard() {
@@ -117,8 +117,8 @@ export function KeyboardController({
       else if (isDeletingBeats(action) && restsOf.current !== null && restAt !== restsOf.current) return;
       frets.clear();
       return action.kind === "nav"
-        ? writeFirst(event, () => run(resolved, onAppAction))
-        : run(resolved, onAppAction);
+        ? writeFirst(event, () => moveCursor(action, resolved.extend, event.repeat))
+        : run(action, onAppAction);
     });
   });
 
@@ -260,25 +260,21 @@ function createQueue(): Queue {
 }
 
 /** Gives a promise where the next key has to wait: those behind Ctrl+V mean the pasted notes. */
-function run({ binding, extend }: ResolvedBinding, onAppAction: (id: MenuActionId) => unknown): unknown {
-  const { action } = binding;
-  const { isPlaying } = playbackStore.getState();
-  if (action.kind === "nav") return moveCursor(action, extend, isPlaying);
-  if (!isActionAllowed(action.id, { isPlaying })) return undefined;
-  const done = onAppAction(action.id);
-  return action.id.startsWith("edit.") ? done : undefined;
+function run({ id }: Exclude<KeyAction, CursorKey>, onAppAction: (id: MenuActionId) => unknown): unknown {
+  if (!isActionAllowed(id, { isPlaying: playbackStore.getState().isPlaying })) return undefined;
+  const done = onAppAction(id);
+  return id.startsWith("edit.") ? done : undefined;
 }
 
-function moveCursor(
-  { move, appendOnBlocked }: Extract<KeyAction, { kind: "nav" }>,
-  extend: boolean,
-  isPlaying: boolean,
-): void {
+type CursorKey = Extract<KeyAction, { kind: "nav" }>;
+
+/** Only a key that was just pressed makes room behind the song's end: a held one stops there. */
+function moveCursor({ move, appendOnBlocked }: CursorKey, extend: boolean, isHeld: boolean): void {
   const { model, selection } = scoreStore.getState();
   const moved = move(model, selection, extend);
   if (moved) scoreStore.setSelection(moved);
   else if (appendOnBlocked && !extend) {
-    if (!isPlaying) scoreStore.apply(appendOnBlocked());
+    if (!isHeld && !playbackStore.getState().isPlaying) scoreStore.apply(appendOnBlocked());
   }
   // Whoever can go no further still lets go of what was selected.
   else if (!extend && !isCollapsed(selection)) scoreStore.setSelection(collapseTo(selection.focus));
