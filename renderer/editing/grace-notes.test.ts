@@ -6,6 +6,7 @@ import {
   type GraceModel,
   type GraceNoteModel,
   getBeat,
+  getGrace,
   graceDurationFor,
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
@@ -162,14 +163,17 @@ test("notes become a run of grace notes, the last one first", () => {
   expect(both.model).toEqual(withGrace("rq rq h", group(third, low), 0, 2));
 });
 
-test("a flam that made its bar too long leaves no rest", () => {
-  const result = edited(song("drums: q e@1 q@1 h | w"), { ...at(0, 1), string: 0 }, toggleGrace())!;
-  const { grace, ...stroke } = beats(result.model)[1]!;
-  expect(grace?.notes).toEqual([{ articulation: 1 }]);
-  expect([beats(result.model)[0], stroke, ...beats(result.model).slice(2)]).toEqual(
-    beats(song("drums: q q@1 h")),
-  );
-  expect(result.selection.focus).toEqual({ ...at(0, 1), string: 0, isGrace: true });
+test.each([
+  ["a bar", "q e@1 q@1 h | w", "q q@1 h | w"],
+  ["a bar and its triplet", "3(e e@1 e@1 e) h. | w", "3(e e@1 e) h. | w"],
+  ["a bar, but not its triplet,", "3(e e@1 e@1) h. q | w", "3(e re e@1) h. q | w"],
+  ["a triplet, but not its bar,", "3(e e@1 e@1 e) h | w", "3(e re e@1 e) h | w"],
+])("a flam leaves a rest unless %s was too long by its stroke", (_, written, after) => {
+  const stroke = { ...at(0, 1), string: 0 };
+  const { model, selection } = edited(song(`drums: ${written}`), stroke, toggleGrace())!;
+  const { focus } = selection;
+  expect(getGrace(model, focus)?.notes).toEqual([{ articulation: 1 }]);
+  expect(edited(model, focus, removeGrace())?.model).toEqual(song(`drums: ${after}`));
 });
 
 test.each([

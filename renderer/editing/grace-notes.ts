@@ -18,6 +18,7 @@ import {
   graceIndexOf,
   graceStepCount,
   graceStepNotes,
+  groupVoiceTuplets,
   isBendCurve,
   isCollapsed,
   isIntegerInRange,
@@ -32,6 +33,7 @@ import {
   type NoteValue,
   nextBeat,
   prevBeat,
+  removeAt,
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
@@ -146,12 +148,13 @@ export const convertBeatToGrace = (): EditCommand => (state) => {
   return asDeed(state, result, "beatToGrace", "graceToBeat");
 };
 
-/** Whether the bar would be full without the beat. */
+/** Whether the bar would be full without the beat, and the tuplet whole that this was put into. */
 function isTooMuch(model: SongModel, address: BeatAddress): boolean {
   const capacity = barCapacities(model)[address.barIndex] ?? Number.POSITIVE_INFINITY;
-  const beat = getBeat(model, address)!;
-  const others = voiceTotalTicks(voiceAt(model, address)!) - beatDurationTicks(beat);
-  return !beat.tuplet && others >= capacity - TICK_TOLERANCE;
+  const others = { beats: removeAt(voiceAt(model, address)!.beats, address.beatIndex) };
+  if (voiceTotalTicks(others) < capacity - TICK_TOLERANCE) return false;
+  const { idAt, fullIds } = groupVoiceTuplets(others);
+  return !getBeat(model, address)!.tuplet || idAt.every((id) => id === undefined || fullIds.has(id));
 }
 
 function withoutBeat(result: CommandResult, address: BeatAddress): CommandResult {
