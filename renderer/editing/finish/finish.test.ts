@@ -12,7 +12,7 @@ import { expect, test } from "vitest";
 import { createPlaybackStore } from "../../state/index.ts";
 import { deleteBar, insertBar } from "../bar-list.ts";
 import { toggleAnacrusis } from "../bars.ts";
-import { deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "../beats.ts";
+import { changeDuration, deleteBeat, insertBeat, setDuration, setDynamics, setRest } from "../beats.ts";
 import { clearBeats } from "../clipboard.ts";
 import { extractBeats } from "../clipboard-payload.ts";
 import { enterFret } from "../input-length.ts";
@@ -36,6 +36,7 @@ const jumps = withFields(song("w | w | w | w | w"), {
   "masterBars[4].directions": ["coda"],
 });
 const eighth = enterFret(3, { duration: "eighth" });
+const longer = keepTime(changeDuration("longer"));
 const endings = withFields(song("w |: w | w | w :| w | w"), {
   "masterBars[2].alternateEndings": [1],
   "masterBars[4].alternateEndings": [2],
@@ -227,6 +228,16 @@ test.each([
   const fermataAt = (at: number) => [{ offset: at, type: "medium" as const }];
   const before = withFields(song(text), { "masterBars[0].fermata": fermataAt(1920) });
   expect(edited(before, at(0), deleteBeat()).masterBars[0]!.fermata).toEqual(fermataAt(offset));
+});
+
+test.each<[string, string, CursorPosition, EditCommand, number | null]>([
+  ["goes when a note is held over its moment", "q q q", at(0, 2), longer, null],
+  ["waits where the bar merely lacks its beat", "q q q", at(0, 0), setFret(3), 2880],
+  ["stays where another voice begins a beat", "q q q / h. q", at(0, 2), longer, 2880],
+  ["stays under a note that a file brought there", "w", at(0), setFret(3), 2880],
+])("a fermata without its beat %s", (_, text, place, command, offset) => {
+  const before = withFields(song(text), { "masterBars[0].fermata": [{ offset: 2880, type: "medium" }] });
+  expect(edited(before, place, command).masterBars[0]!.fermata?.[0]?.offset ?? null).toBe(offset);
 });
 
 test("a box with the elapsed time goes with its music, by its own count", () => {
