@@ -163,4 +163,4 @@ export {
 } from "./select.tsx";
 export { Tooltip } from "./tooltip.tsx";
 export { CALM_MS, useCalm } from "./use-calm.ts";
-export { type DragReorder, useDragReorder } from "./use-drag-reorder.ts";
+export { type DragReorder, isDragged, useDragReorder } from "./use-drag-reorder.ts";

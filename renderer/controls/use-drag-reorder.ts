@@ -1,7 +1,14 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useId, useRef, useState } from "react";
 
-/** Pixels on either axis before a press becomes a drag. */
+/** Whether the pointer has moved so far since a press that a drag is meant, and no click of a hand that slips. */
+export const isDragged = (press: PointOfWindow, { clientX, clientY }: PointOfWindow): boolean =>
+  Math.max(Math.abs(clientX - press.clientX), Math.abs(clientY - press.clientY)) >= THRESHOLD;
+
+type PointOfWindow = Pick<MouseEvent, "clientX" | "clientY">;
+
+/** Pixels on either axis. */
 const THRESHOLD = 4;
+
 /** A press on these works the control and never drags the entry. */
 const CONTROLS = "button, input, select, textarea, a, [role=slider], [role=switch], [role=listbox]";
 
@@ -39,11 +46,7 @@ export function useDragReorder(onMove: (from: number, to: number) => void): Drag
 
     function track(event: PointerEvent) {
       if (event.pointerId !== press.pointerId) return;
-      const distance = Math.max(
-        Math.abs(event.clientX - press.clientX),
-        Math.abs(event.clientY - press.clientY),
-      );
-      if (!isDragging && distance < THRESHOLD) return;
+      if (!isDragging && !isDragged(press, event)) return;
       isDragging = true;
       over = entryAt(event.clientX, event.clientY, group) ?? from;
       setDragIndex(from);

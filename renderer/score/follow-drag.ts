@@ -1,21 +1,23 @@
 import type { TabView } from "@quavrelle/view";
+import { isDragged } from "../controls/index.ts";
 
 /** A point of the window. */
 export type Point = Pick<MouseEvent, "clientX" | "clientY">;
 
 /**
- * Calls `dragTo` with every place of the pointer until it is released, and then `onEnd`. While it stays at an edge of the
- * view, the music moves on evenly, and what comes under the pointer counts as well. Gives the function that ends this early.
+ * Calls `dragTo` with every place of the pointer until it is released, once the press has become a drag, and `onEnd` in any
+ * case. While the drag stays at an edge of the view, the music moves on evenly, and what comes under the pointer counts as
+ * well. Gives the function that ends this early.
  */
 export function followDrag(
   view: TabView,
-  pointerId: number,
+  press: Point & Pick<PointerEvent, "pointerId">,
   dragTo: (point: Point) => void,
   onEnd: () => void,
 ): () => void {
   let pointer: Point | null = null;
   const move = (event: PointerEvent) => {
-    if (event.pointerId !== pointerId) return;
+    if (event.pointerId !== press.pointerId || (!pointer && !isDragged(press, event))) return;
     pointer = event;
     dragTo(event);
   };

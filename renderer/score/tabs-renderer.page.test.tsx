@@ -216,6 +216,18 @@ test("a click behind the last beat of a bar that lacks time leads there, and one
   expect(clicked({ ...last, clientX: last.clientX + 10 })).toMatchObject({ barIndex: 0, beatIndex: 1 });
 });
 
+test("a hand that slips while it clicks selects no more than the one note", () => {
+  show({ song: song("q@1:5,2:3 h."), selection: collapseTo(at(0)) });
+  const { left, bottom } = find(".edit-cursor-string")!.getBoundingClientRect();
+  const press = { clientX: left + 8, clientY: bottom - 1 };
+  fire("pointerdown", press);
+  fire("pointermove", { ...press, clientY: bottom + 2 });
+  expect(props.selection).toEqual(collapseTo(at(0)));
+  fire("pointermove", { ...press, clientY: bottom + 4 });
+  expect(props.selection.focus.string).toBe(2);
+  fire("pointerup", press);
+});
+
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
   const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
   const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };

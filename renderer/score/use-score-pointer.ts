@@ -52,7 +52,7 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     endDrag.current();
     endDrag.current = followDrag(
       view,
-      event.pointerId,
+      event,
       (point) => selectTo(view, start, from, point),
       () => showClicked(view),
     );
