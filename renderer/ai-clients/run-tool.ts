@@ -16,6 +16,7 @@ import { obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
 import {
   appPayload,
+  readIndex,
   refused,
   type TargetProblem,
   UNCHANGED_DIAGNOSIS,
@@ -24,7 +25,7 @@ import {
 import { planForTool } from "./plans/plans.ts";
 import { placeText } from "./plans/targets.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
-import { editFor, isElsewhere, noteEarlierReading, noteReading } from "./seen-songs.ts";
+import { editFor, isElsewhere, movedSince, noteEarlierReading, noteReading } from "./seen-songs.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
 import { aiLabel } from "./words.ts";
 
@@ -50,6 +51,9 @@ export async function runTool(
     return plan.kind === "app"
       ? appPayload(refused("other-song", REFUSALS["other-song"]))
       : writePayload(OTHER_SONG, scoreStore.getState().model, readContext());
+  const named = { trackIndex: readIndex(args.trackIndex), barIndex: readIndex(args.barIndex) };
+  const moved = plan.kind === "write" && movedSince(client, named);
+  if (moved) return writePayload(movedAway(moved), scoreStore.getState().model, readContext());
 
   const approval: ApprovalContext | null =
     requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
@@ -174,6 +178,12 @@ const refusedStep = (cause: TargetProblem["cause"], message: string): RefusedEdi
   reason: "no-op",
   noChange: { cause, message },
 });
+
+const movedAway = (moved: string): RefusedEdit =>
+  refusedStep(
+    "moved",
+    `the user or another client has moved, inserted or deleted tracks or bars since you last read: ${moved}. Read of the song again, for instance with getTracksSummary or getBarRange, then call with the new numbers`,
+  );
 
 const isLocked = (): boolean => playbackStore.getState().isPlaying;
 

@@ -1,7 +1,7 @@
-import { collapseTo } from "@quavrelle/model";
+import { collapseTo, type EditCommand } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { scoreStore } from "../editing/index.ts";
+import { deleteBar, insertBar, moveTrack, removeTrack, scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
 import { connectClient } from "./testing/client.ts";
@@ -125,4 +125,66 @@ test("the same song again costs neither the history nor the file", async () => {
     data: { reason: "no-op" },
   });
   expect(scoreStore.getState()).toBe(before);
+});
+
+const atBar = (barIndex: number, command: EditCommand) => () => {
+  scoreStore.setSelection(collapseTo({ ...setFret, voiceIndex: 0, barIndex }));
+  scoreStore.apply(command);
+};
+const undo = () => scoreStore.undo();
+const insertAsClient = (extras?: object) => () =>
+  client().call("insertBar", { trackIndex: 0, barIndex: 0 }, extras);
+
+test.each<[what: string, steps: readonly (() => unknown)[], refused: readonly string[]]>([
+  ["a bar in front", [atBar(0, insertBar())], ["1 is now 2", "2 is now 3", "2 is now 3"]],
+  ["a bar that is gone", [atBar(1, deleteBar())], ["1 is gone", "2 is now 1"]],
+  ["a bar that came back", [atBar(1, deleteBar()), type, undo, undo], []],
+  ["a bar at the end", [atBar(2, insertBar())], []],
+  ["another client's bar", [insertAsClient({ client: "b" })], ["1 is now 2", "2 is now 3", "2 is now 3"]],
+  ["its own bar", [insertAsClient()], []],
+  ["its own bar, undone by itself", [insertAsClient(), () => client().call("undo")], []],
+  ["its own bar, undone by the user", [insertAsClient(), undo], ["1 is gone", "2 is now 1", "3 is now 2"]],
+  [
+    "its own bar, and the user's behind it",
+    [atBar(1, insertBar()), insertAsClient()],
+    ["3 is now 4", "3 is now 4"],
+  ],
+])("no edit goes where a number means another bar than the client knows: %s", async (_, steps, refused) => {
+  open("w | w | w");
+  const { call } = client();
+  const write = () =>
+    Promise.all([0, 1, 2, 3, 4].map((barIndex) => call("setFret", { ...setFret, barIndex })));
+  await call("getSongMetadata");
+  for (const step of steps) await step();
+  // What goes to no bar is done, and tells the client nothing of them.
+  expect((await call("setSongInfo", { title: "theirs" })).isError).toBe(false);
+  const texts = (await write()).flatMap(({ data, text }) => (data?.cause === "moved" ? [text] : []));
+  expect(texts).toEqual(
+    refused.map((text) => expect.stringContaining(text.replaceAll(/(?=\d)/g, "barIndex "))),
+  );
+  await call("getTracksSummary");
+  expect((await write()).filter(({ data }) => data?.cause === "moved")).toEqual([]);
+});
+
+test("an edit goes to the track that the client has read", async () => {
+  open("w\ndrums: w\nw");
+  const { call } = client();
+  await call("getSongMetadata");
+  scoreStore.apply(moveTrack(2, -1));
+  const tune = (trackIndex: number) => call("setTuning", { trackIndex, tuning: [40, 45, 50] });
+  expect((await tune(1)).text).toContain("what you know as trackIndex 1 is now trackIndex 2");
+  expect((await call("addTrack", { preset: "bass" })).data?.focus).toMatchObject({ trackIndex: 3 });
+  for (const trackIndex of [0, 3]) expect((await tune(trackIndex)).isError).toBe(false);
+  scoreStore.apply(removeTrack(0));
+  expect((await tune(0)).text).toContain("what you know as trackIndex 0 is gone");
+});
+
+test("a file that is opened again has the bars that it was saved with", async () => {
+  const openFile = () => scoreStore.replaceDocument(song("w | w"), { filePath: "/a.quavrelle" });
+  openFile();
+  const { call } = client();
+  await call("getSongMetadata");
+  await insertAsClient()();
+  openFile();
+  expect((await call("setFret", { ...setFret, barIndex: 1 })).text).toContain("barIndex 1 is gone");
 });

@@ -1,15 +1,19 @@
 import { isSameValue, type SongModel } from "@quavrelle/model";
 import { type ScoreFields, scoreStore } from "../editing/index.ts";
+import { afterOwnEdit, type NamedNumbers, type Numbering, numberingOf, whatMoved } from "./numbering.ts";
 
 /*
- * What each client knows of the user's songs. Who has read one song writes into no other unseen, and an old copy of a song
- * never takes the place of what was written since. Clients that don't read are free to write.
+ * What each client knows of the user's songs. Who has read one song writes into no other unseen, nor by a number that means
+ * another track or bar by now, and an old copy of a song never takes the place of what was written since. Clients that don't
+ * read are free to write.
  */
 
 /** The document that the client has read of last. A file that is opened again has its key again. */
 interface SeenSong extends Pick<ScoreFields, "documentInstance" | "documentKey"> {
   /** The whole song as the client has it; null when it has changed since, undefined when it was never read whole. */
   readonly whole: SongModel | null | undefined;
+  /** What the numbers of tracks and bars mean to the client. */
+  readonly numbering: Numbering;
 }
 
 /** By client, the last used one last. */
@@ -24,27 +28,40 @@ function remember(client: string, song: SeenSong): void {
   for (const other of seen.keys()) if (seen.size > MAX_CLIENTS) seen.delete(other);
 }
 
-function rememberOpen(client: string, whole: SeenSong["whole"]): void {
+function rememberOpen(client: string, whole: SeenSong["whole"], numbering: Numbering): void {
   const { documentInstance, documentKey } = scoreStore.getState();
-  remember(client, { documentInstance, documentKey, whole });
+  remember(client, { documentInstance, documentKey, whole, numbering });
 }
+
+const numberingNow = (): Numbering => numberingOf(scoreStore.getState().model);
 
 /** The client knows something of the open song, or all of it. */
 export const noteReading = (client: string, isWhole: boolean): void =>
-  rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole);
+  rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
 /** The client has read of a song before. If this window doesn't know of it, that may be another one, or have changed since. */
 export function noteEarlierReading(client: string): void {
-  if (!seen.has(client)) remember(client, { documentInstance: -1, documentKey: "", whole: null });
+  const elsewhere = { documentInstance: -1, documentKey: "", whole: null };
+  if (!seen.has(client)) remember(client, { ...elsewhere, numbering: numberingNow() });
 }
 
 /** Edits the open song for the client, who knows it afterwards as well as before. */
 export function editFor<Result>(client: string, edit: () => Result): Result {
   const isOld = hasOldCopy(client);
+  const before = numberingNow();
   const result = edit();
   const known = seen.get(client);
-  if (known) rememberOpen(client, known.whole && (isOld ? null : scoreStore.getState().model));
+  if (known) {
+    const whole = known.whole && (isOld ? null : scoreStore.getState().model);
+    rememberOpen(client, whole, afterOwnEdit(known.numbering, before, numberingNow()));
+  }
   return result;
+}
+
+/** Where others have moved what the client means by these numbers; null when they mean the same as when it last read. */
+export function movedSince(client: string, named: NamedNumbers): string | null {
+  const known = seen.get(client);
+  return known ? whatMoved(named, known.numbering, numberingNow()) : null;
 }
 
 /** Whether the client has read another song last than the open one. */

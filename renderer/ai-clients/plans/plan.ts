@@ -54,6 +54,7 @@ export interface TargetProblem {
     | "no-string"
     | "no-note"
     | "bar-full"
+    | "moved"
     | "users-edit"
     | "unchanged"
     | null;
