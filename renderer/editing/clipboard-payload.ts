@@ -132,27 +132,28 @@ export const firstSelected = (selection: Selection): Selection => {
   return collapseTo({ ...toMainBeat(selection.focus), barIndex, beatIndex, string: 1 });
 };
 
-/** The selection, and where the main voice is selected in whole bars, also what it is in every other voice with notes there. */
+/**
+ * The selection, and where it begins with a bar in the main voice, also what every other voice with notes has in the bars that
+ * lie whole in it.
+ */
 export function selectedVoices({ model, selection }: EditState): readonly Selection[] {
   const { voiceIndex, startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
-  const end = { ...toMainBeat(selection.focus), barIndex: endBarIndex, beatIndex: Number.POSITIVE_INFINITY };
-  const lastBeatIndex = (voiceAt(model, end)?.beats.length ?? 0) - 1;
-  const isWholeBars = !isCollapsed(selection) && startBeatIndex === 0 && endBeatIndex >= lastBeatIndex;
-  if (voiceIndex > 0 || !isWholeBars) return [selection];
+  const place = toMainBeat(selection.focus);
+  const lastBeatIndex = (voiceAt(model, { ...place, barIndex: endBarIndex })?.beats.length ?? 0) - 1;
+  const lastWholeBar = endBeatIndex >= lastBeatIndex ? endBarIndex : endBarIndex - 1;
+  const hasWholeBars = !isCollapsed(selection) && startBeatIndex === 0 && lastWholeBar >= startBarIndex;
+  if (voiceIndex > 0 || !hasWholeBars) return [selection];
+  const inVoice = (index: number): Selection => ({
+    anchor: { ...place, voiceIndex: index, barIndex: startBarIndex, beatIndex: 0 },
+    focus: { ...place, voiceIndex: index, barIndex: lastWholeBar, beatIndex: Number.POSITIVE_INFINITY },
+  });
   const others = new Set(
-    heardBars(model, selection).flatMap(({ voices }) =>
+    heardBars(model, inVoice(voiceIndex)).flatMap(({ voices }) =>
       [...voices.keys()].filter((index) => voices[index]!.beats.some(({ notes }) => notes.length > 0)),
     ),
   );
   others.delete(voiceIndex);
-  const start = { ...end, barIndex: startBarIndex, beatIndex: 0 };
-  return [
-    selection,
-    ...[...others].map((index) => ({
-      anchor: { ...start, voiceIndex: index },
-      focus: { ...end, voiceIndex: index },
-    })),
-  ];
+  return [selection, ...[...others].map(inVoice)];
 }
 
 /** The selected bars, with the music of others where they repeat those. */
@@ -187,7 +188,7 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
     const length = isLast ? lengthOf(voiceIndex) : ticks;
     // A few notes that are alone in their bar may be meant as such.
     const isFull = heard.length > 1 || ticks - length <= TICK_TOLERANCE;
-    const isWhole = end >= beatsOf(voiceIndex).length && isFull;
+    const isAll = end >= beatsOf(voiceIndex).length;
     const copied = (voice: number) => {
       const beats = beatsOf(voice);
       const own = voice === voiceIndex ? beats.slice(start, end) : beats;
@@ -195,10 +196,10 @@ function copiedBars(state: EditState): readonly CopiedBar[] {
       return missing > TICK_TOLERANCE ? [...own, ...restsBehind(beats, missing, signatureOf(barIndex))] : own;
     };
     return {
-      ...(isWhole && { ticks }),
+      ...(isAll && isFull && { ticks }),
       ...(model.masterBars[barIndex]?.isAnacrusis && { isAnacrusis: true }),
       voices: Array.from({ length: Math.max(...selected) + 1 }, (_, voice) =>
-        selected.includes(voice) ? copied(voice) : [],
+        voice === voiceIndex || (isAll && selected.includes(voice)) ? copied(voice) : [],
       ),
     };
   });

@@ -147,7 +147,7 @@ function copiedVoices(
   const [first] = copied;
   if (first === undefined) return null;
   if (!copied.includes(cursorVoice)) return new Map([[cursorVoice, partsOf(first)]]);
-  const isGroove = isForDrums && cursorVoice === 0 && bars.every(isWhole);
+  const isGroove = isForDrums && cursorVoice === 0 && bars.some(isWhole);
   return new Map((isGroove ? all : copied).map((voice) => [voice, partsOf(voice)]));
 }
 

@@ -299,6 +299,25 @@ test.each([
   expect(edited(before, collapseTo(place), [pasteBeats(payload)])).toEqual(song(`${copied} | ${after}`));
 });
 
+const partOfBar = "q@5 q@5 h@5 / w@0";
+
+test.each([
+  ["with its feet", "h@5 h@5 / h@0 h@0", at(2), "h@5 h@5 / h@0 h@0 | q@5 q@5 q@2 q@2 / q@1 q@1 q@1 q@1"],
+  ["and silences those that it lacks", "w@5", at(2), "w@5 / | q@5 q@5 q@2 q@2 / q@1 q@1 q@1 q@1"],
+  [
+    "also from the middle of a bar on",
+    "h@5 h@5 / h@0 h@0",
+    at(2, 1),
+    "q@2 h@5 q@5 / q@1 h@0 q@0 | rq q@5 q@5 q@2 / rq q@1 q@1 q@1",
+  ],
+])("a groove up to the middle of its second bar brings the first %s", (_, groove, place, after) => {
+  const old = "q@2 q@2 q@2 q@2 / q@1 q@1 q@1 q@1";
+  const copied = `drums: ${groove} | ${partOfBar}`;
+  const before = song(`${copied} | ${old} | ${old}`);
+  const payload = extractBeats(before, { anchor: at(0), focus: at(1, 1) })!;
+  expect(edited(before, collapseTo(place), [pasteBeats(payload)])).toEqual(song(`${copied} | ${after}`));
+});
+
 test("from the second voice, whole bars leave the notes of the first alone", () => {
   const copied = "q q q q / h@3:1 h@1:0";
   const before = song(`${copied} | w@3:5 / rw | rw / rw`);
@@ -325,6 +344,10 @@ test("whole bars are cut with all their voices, a part of a bar or a further voi
   expect(extractBeats(song(written), lower)?.bars?.[0]?.voices[0]).toEqual([]);
   expect(edited(song(written), range(0, 3), [clearBeats()])).toEqual(song("rq rq rq rq / rh rh"));
   expect(edited(song(written), range(0, 2), [clearBeats()])).toEqual(song("rq rq rq q / h@3:1 h"));
+  const untilNextBar = { anchor: at(0), focus: at(1, 2) };
+  expect(edited(song(`${written} | ${written}`), untilNextBar, [clearBeats()])).toEqual(
+    song("rq rq rq rq / rh rh | rq rq rq q / h@3:1 h"),
+  );
 });
 
 test.each<[string, string, Selection, EditCommand, string]>([
