@@ -101,14 +101,13 @@ test.each([
   expect(answer.data).toMatchObject({ reason: "playback-locked" });
 });
 
-test("the answer names what a new song says in vain: fields, bars of another length, ties to another fret", async () => {
+test("the answer names what a new song says in vain: fields, bars of another length", async () => {
   open("w");
-  const plain = song("q@1:5~ ~q@1:7 q | w@1:7 q");
+  const plain = song("q q q | w q");
   const replace = async (theirs: unknown) =>
     (await client().call("replaceDocument", { song: theirs, confirm: true })).text;
   const text = await replace(withFields(plain, { "masterBars[1].tempoBpm": 180 }));
   expect(text).toContain("barIndex 0 now has 3 of 4 beats; trackIndex 0, barIndex 1 now has 5 of 4 beats");
-  expect(text).toContain("never heard: trackIndex 0, barIndex 0, voiceIndex 0, beatIndex 1.");
   expect(text).toContain("These fields mean nothing and were left out: masterBars[1].tempoBpm");
   expect(scoreStore.getState().model).toEqual(plain);
   expect(await replace({ ...plain, title: "again" })).toMatch(/until the user saves it$/);

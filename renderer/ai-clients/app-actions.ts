@@ -24,7 +24,7 @@ import {
   type ReplaceAction,
   refused,
 } from "./plans/plan.ts";
-import { describeWarning, misheardTies, someOf, unfilledBars } from "./reading.ts";
+import { describeWarning, someOf, unfilledBars } from "./reading.ts";
 import { hasCopy, hasOldCopy, noteReading } from "./seen-songs.ts";
 import { messageOf } from "./tool-error.ts";
 
@@ -125,7 +125,7 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
     ok: true,
     message: sentences(
       `replaced the song (${trackCount} tracks, ${barCount} bars); the undo history was discarded, and the song has no file until the user saves it`,
-      [unfilledBars(before, song), misheardTies(before, song), leftOutText(action)],
+      [unfilledBars(before, song), leftOutText(action)],
     ),
     data: { trackCount, barCount, undoCleared: true },
   };

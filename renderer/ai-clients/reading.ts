@@ -22,9 +22,8 @@ import {
   validationErrors,
   voiceAt,
 } from "@quavrelle/model";
-import { findMisheardTies, scoreStore } from "../editing/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
-import { placeText } from "./plans/targets.ts";
 import { aiLabel } from "./words.ts";
 
 /*
@@ -290,16 +289,6 @@ export function unfilledBars(before: SongModel, after: SongModel): string | null
     return `${place} now has ${Number(current.toFixed(3))} of ${capacity} beats`;
   });
   return someOf(texts, news.length);
-}
-
-/** The tied notes that say another fret than they sound, and did not in the first song; null when there are none. */
-export function misheardTies(before: SongModel, after: SongModel): string | null {
-  const known = new Set(findMisheardTies(before).map(placeText));
-  const places = findMisheardTies(after)
-    .map(placeText)
-    .filter((place) => !known.has(place));
-  if (places.length === 0) return null;
-  return `A tied note sounds on with the fret before it, so these are printed with another one and never heard: ${someOf(places)}`;
 }
 
 const MAX_NAMED = 5;

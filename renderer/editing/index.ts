@@ -165,7 +165,7 @@ export {
   toggleTapping,
   toggleVibrato,
 } from "./techniques.ts";
-export { areTied, findMisheardTies, toggleTie } from "./ties.ts";
+export { areTied, toggleTie } from "./ties.ts";
 export {
   addTrack,
   hideFocusedTrackOnMultiTrack,

@@ -146,26 +146,6 @@ export function soundStart(
   return { trackIndex, barIndex, voiceIndex, beatIndex };
 }
 
-/**
- * Where tied notes stand that say another fret than the one they go on with: that is what sounds. No edit makes such ties,
- * but songs from outside can have them.
- */
-export const findMisheardTies = (model: SongModel): readonly BeatAddress[] =>
-  model.tracks.flatMap(({ bars }, trackIndex) =>
-    bars.flatMap(({ voices }, barIndex) =>
-      voices.flatMap(({ beats }, voiceIndex) =>
-        beats.flatMap(({ notes }, beatIndex) => {
-          const place = { barIndex, voiceIndex, beatIndex };
-          const isMisheard = notes.some((note) => {
-            const source = note.tiedToPrevious && tieSource(playedTrack(model, trackIndex), place, note);
-            return source && withSoundOf(note, source.note) !== note;
-          });
-          return isMisheard ? [{ trackIndex, ...place }] : [];
-        }),
-      ),
-    ),
-  );
-
 /*
  * After an edit.
  */

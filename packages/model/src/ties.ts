@@ -36,15 +36,14 @@ export interface EarlierNote {
   readonly isOverJump: boolean;
 }
 
-/** What a tied note goes on with; undefined when it is struck, as nothing leads there. */
+/** What a tied note goes on with; undefined when it is struck: nothing leads there, or only a note of another fret. */
 export function tieSource(
   played: PlayedTrack,
   place: PlaceInTrack,
   note: NoteModel,
 ): EarlierNote | undefined {
   const source = noteBefore(played, place, note);
-  // A tie to another fret is meant for another way there.
-  return source?.isOverJump && source.note.fret !== note.fret ? undefined : source;
+  return source?.note.fret === note.fret ? source : undefined;
 }
 
 /**
@@ -165,10 +164,14 @@ interface OpenTie {
 
 const openTies = remember(({ voices }: BarModel): readonly OpenTie[] =>
   voices.flatMap(({ beats }, voiceIndex) => {
-    const played = new Set<string>();
+    const last = new Map<string, NoteModel>();
     return beats.flatMap(({ notes }, beatIndex) => {
-      const open = notes.filter((note) => note.tiedToPrevious && !played.has(noteIdentityKey(note)));
-      for (const note of notes) played.add(noteIdentityKey(note));
+      const isLed = (note: NoteModel) => {
+        const before = last.get(noteIdentityKey(note));
+        return before !== undefined && before.fret === note.fret;
+      };
+      const open = notes.filter((note) => note.tiedToPrevious && !isLed(note));
+      for (const note of notes) last.set(noteIdentityKey(note), note);
       return open.map((note) => ({ voiceIndex, beatIndex, note }));
     });
   }),

@@ -39,6 +39,7 @@ function sounds(model: SongModel): string {
 
 test.each<[string, string, string, object?, object?]>([
   ["ties", "rh h@3:5~ | ~h~ ~q q@3:5", "60 2-7, 60 7-8"],
+  ["a tie to another fret, which leads nowhere", "q@3:5 q@3:7+tiedToPrevious", "60 0-1, 62 1-2"],
   ["a legato slide", "q@3:5+slide=legato q@3:7 q@3:5", "60 0-2, >62 1, 60 2-3"],
   ["one with the palm on the strings", "q@3:5+isPalmMute+slide=legato q@3:7", "60 0-0.08, 62 1-2"],
   ["a shift slide", "q@3:5+slide=shift q@3:7", "60 0-1, 62 1-2"],

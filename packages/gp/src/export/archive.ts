@@ -1,4 +1,4 @@
-import { type ConversionWarning, repairSong, type SongModel } from "@quavrelle/model";
+import { type ConversionWarning, repairSong, type SongModel, withTrueTies } from "@quavrelle/model";
 import {
   BINARY_STYLESHEET_ENTRY,
   deriveGpArchive,
@@ -44,7 +44,9 @@ export interface ArchiveExport {
  * doesn't know or hasn't changed, to the byte. What became of the song is found out by reading it back, so nothing
  * gets lost without a word. Fails with a `GpError` for an archive that isn't a .gp file.
  */
-export function archiveFromModel(song: SongModel, seed: GpArchive): ArchiveExport {
+export function archiveFromModel(written: SongModel, seed: GpArchive): ArchiveExport {
+  // A file ties a note to whatever stands before it: one that is struck has to say so.
+  const song = withTrueTies(written);
   const document = parseGpif(seed.scoreGpif);
   const before = songIn(seed, document);
   const mine = inFileTerms(song, before);
@@ -91,7 +93,7 @@ const REDRAWINGS = 2;
  */
 export function isVersionOf(archive: GpArchive, song: SongModel): boolean {
   if (!archive.container) return false;
-  const [bars, others] = [barsWithNotes(song), barsWithNotes(songIn(archive))] as const;
+  const [bars, others] = [barsWithNotes(withTrueTies(song)), barsWithNotes(songIn(archive))] as const;
   const free = new Map<string, number>();
   for (const key of others) free.set(key, (free.get(key) ?? 0) + 1);
   const shared = bars.filter((key) => {
@@ -109,7 +111,7 @@ const barsWithNotes = ({ tracks }: SongModel): readonly string[] =>
     .map(barKey);
 
 const songIn = (archive: GpArchive, document?: GpifDocument): SongModel =>
-  repairSong(archiveToModel(archive, document).song).song;
+  withTrueTies(repairSong(archiveToModel(archive, document).song).song);
 
 const aggregatesOf = (changes: ReturnType<typeof diffValues>): readonly string[] =>
   [...new Set(changes.map(({ path }) => aggregateKey(path)))].sort();

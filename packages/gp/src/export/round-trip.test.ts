@@ -9,6 +9,7 @@ import {
   TRACK_PRESETS,
   type TrackPresetId,
   updateBeat,
+  withTrueTies,
   writtenPitch,
 } from "@quavrelle/model";
 import { anySong, at, richSong, song, withFields } from "@quavrelle/model/testing";
@@ -48,8 +49,9 @@ test.each(Object.keys(TRACK_PRESETS) as TrackPresetId[])("a new song for %s lose
   expect(gpifDefects(parseGpif(archive.scoreGpif))).toEqual([]);
 });
 
-test("a note tied into the second ending keeps the fret from before the first", async () => {
-  const played = withFields(song("w@1:5 | w@1:7 | w@1:5+tiedToPrevious"), {
+test("a note tied into the second ending keeps the fret from before the first, and is struck when the repeat has gone", async () => {
+  const written = song("w@1:5 | w@1:7 | w@1:5+tiedToPrevious");
+  const played = withFields(written, {
     "masterBars[0].repeatStart": true,
     "masterBars[1].repeatEnd": { count: 2 },
     "masterBars[1].alternateEndings": [1],
@@ -58,6 +60,9 @@ test("a note tied into the second ending keeps the fret from before the first", 
   const { archive, loss } = await archiveFromModelSeedless(played);
   expect(loss).toEqual([]);
   expect(songIn(archive).tracks[0]!.bars).toEqual(played.tracks[0]!.bars);
+  const struck = archiveFromModel({ ...songIn(archive), masterBars: written.masterBars }, archive);
+  expect(struck.loss).toEqual([]);
+  expect(songIn(struck.archive).tracks[0]!.bars).toEqual(song("w@1:5 | w@1:7 | w@1:5").tracks[0]!.bars);
 });
 
 test("a new song's file shows elsewhere what is shown here", async () => {
@@ -625,8 +630,7 @@ test("every field of a song comes back from its file, but for those that no file
     "tracks[].bars[].keySignature",
     "tracks[].bars[].voices[].beats[].computedBeamDirection",
     "tracks[].bars[].voices[].beats[].grace.notes[].bend",
-    // A tied note has the fret of the first one, and a slide needs somewhere to go.
-    "tracks[].bars[].voices[].beats[].notes[].fret",
+    // A slide needs somewhere to go.
     "tracks[].bars[].voices[].beats[].notes[].slide.out",
     "tracks[].chords",
     "tracks[].isMute",
@@ -659,8 +663,8 @@ test("any song goes over the file of any other", { tags: ["long"] }, async () =>
       const { archive: seed } = await archiveFromModelSeedless(other);
       const { archive, declined } = archiveFromModel(mine, seed);
       const readBack = songIn(archive);
-      const lost = diffValues(plainSpoken(inFileTerms(mine)), plainSpoken(readBack)).map(({ path }) =>
-        path.replaceAll(/\[\d+\]/g, "[]"),
+      const lost = diffValues(plainSpoken(inFileTerms(withTrueTies(mine))), plainSpoken(readBack)).map(
+        ({ path }) => path.replaceAll(/\[\d+\]/g, "[]"),
       );
       expect(lost.filter((path) => !UNCERTAIN.test(path))).toEqual([]);
       const isTold = (path: string) =>
