@@ -1,6 +1,6 @@
 import { collapseTo, MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
-import { expect, onTestFinished, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { captureStore } from "../audio-input/index.ts";
 import { enterFret, insertBar, scoreStore, toggleDot } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
@@ -10,6 +10,7 @@ import { connectClient } from "./testing/client.ts";
 
 startAfresh();
 const client = connectClient();
+beforeEach(() => void vi.stubGlobal("navigator", { platform: "MacIntel" }));
 
 const beat = (beatIndex: number, barIndex = 0, trackIndex = 0) => ({ trackIndex, barIndex, beatIndex });
 const tracksNow = () => scoreStore.getState().model.tracks;

@@ -60,12 +60,13 @@ describe.each(Object.keys(LANGUAGES) as Locale[])("%s", async (locale) => {
     expect(checkCatalogue(locale, language.desktop, english.desktop)).toEqual([]);
   });
 
-  test.skipIf(locale === "en")("leaves no sentence in English", () => {
-    const inEnglish = new Set(textsOf(english));
-    expect(
-      textsOf(language).filter((text) => inEnglish.has(text) && /\p{L}+ \p{L}+ \p{L}+/u.test(text)),
-    ).toEqual([]);
-  });
+  if (locale !== "en")
+    test("leaves no sentence in English", () => {
+      const inEnglish = new Set(textsOf(english));
+      expect(
+        textsOf(language).filter((text) => inEnglish.has(text) && /\p{L}+ \p{L}+ \p{L}+/u.test(text)),
+      ).toEqual([]);
+    });
 
   test("keeps to its typography", () => {
     expect(textsOf(language).filter((text) => EXPECTED[locale]!.noTextHas.test(text))).toEqual([]);

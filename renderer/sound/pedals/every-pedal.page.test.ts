@@ -69,16 +69,17 @@ describe.each(pedals.map((pedal) => [t(pedal.brand.nameKey), pedal] as const))("
       expect(stopped.mock.contexts).toContain(source);
   });
 
-  test.runIf(!isWide(pedal.category))("leaves a sound in the middle there", async () => {
-    const context = new OfflineAudioContext(2, 24_000, 48_000);
-    const tone = new OscillatorNode(context);
-    const { input, output } = pedal.create(context, settings("max", pedal.paramSpec));
-    tone.connect(input);
-    output.connect(context.destination);
-    tone.start();
-    const sound = await context.startRendering();
-    expect(sound.getChannelData(0)).toEqual(sound.getChannelData(1));
-  });
+  if (!isWide(pedal.category))
+    test("leaves a sound in the middle there", async () => {
+      const context = new OfflineAudioContext(2, 24_000, 48_000);
+      const tone = new OscillatorNode(context);
+      const { input, output } = pedal.create(context, settings("max", pedal.paramSpec));
+      tone.connect(input);
+      output.connect(context.destination);
+      tone.start();
+      const sound = await context.startRendering();
+      expect(sound.getChannelData(0)).toEqual(sound.getChannelData(1));
+    });
 
   test("bypassed, passes what it gets", async () => {
     const input = sineWave(440, { seconds: 0.5 });
