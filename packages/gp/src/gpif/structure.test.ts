@@ -117,6 +117,11 @@ describe("a few kilobytes can't spell billions of notes", () => {
     ],
     ["bars", { masterBars: Array(60_000).fill("") }, "more than 50000 bars"],
     [
+      "bars on many staves",
+      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves>`], masterBars: Array(300).fill("") },
+      "more than 200000 bars on all staves",
+    ],
+    [
       "tempos",
       {
         masterTrack: `<Automations>${"<Automation><Type>Tempo</Type><Bar>0</Bar><Value>90 2</Value></Automation>".repeat(2000)}</Automations>`,

@@ -93,7 +93,7 @@ class Resolver {
       this.#reach.verifyCount("staves", staffCount);
       // All that the track says is read for each of its staves.
       for (const _ of staves) this.#reach.follow(element);
-      this.#reach.add(staves.length * masterBars.length);
+      this.#reach.verifyCount("bars on all staves", staffCount * masterBars.length);
       return [{ id: Number.parseInt(id, 10), element, staves }];
     });
 
@@ -200,7 +200,12 @@ const ELEMENT_COST = 20;
 const MAX_COST = 500_000_000;
 
 /** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
-const LIMITS = { staves: 1000, bars: 50_000, "beats in a bar": 2000 } as const;
+const LIMITS = {
+  staves: 1000,
+  bars: 50_000,
+  "bars on all staves": 200_000,
+  "beats in a bar": 2000,
+} as const;
 
 /**
  * Counts what following the references of a score amounts to, and ends it when that is too much. Rows may
@@ -219,11 +224,6 @@ class Reach {
       this.#sizes.set(row, size);
     }
     this.#spend(STEP_COST + size);
-  }
-
-  /** So many records will be made without a reference. */
-  add(count: number): void {
-    this.#spend(STEP_COST * count);
   }
 
   /** So many of them stand side by side. */

@@ -67,14 +67,17 @@ export const parseXml = (text: string): XmlDocument => new Parser(text).parseDoc
 /** Deeper nesting would exhaust the call stack. */
 const MAX_DEPTH = 1000;
 
-/** Many times those of the largest scores. A short file can name millions, which would take gigabytes. */
-const MAX_ELEMENTS = 1_000_000;
+/**
+ * Elements, attributes, comments and the like: ten times those of large scores. A short file can name millions, which would
+ * take gigabytes, and hold the window while they are read.
+ */
+const MAX_PARTS = 1_000_000;
 
 class Parser {
   private readonly source: string;
   private pos = 0;
   private depth = 0;
-  private elementCount = 0;
+  private partCount = 0;
 
   constructor(source: string) {
     this.source = source;
@@ -99,8 +102,7 @@ class Parser {
   private parseElement(): XmlElement {
     this.depth += 1;
     if (this.depth > MAX_DEPTH) this.fail(`elements are nested more than ${MAX_DEPTH} deep`);
-    this.elementCount += 1;
-    if (this.elementCount > MAX_ELEMENTS) this.fail(`there are more than ${MAX_ELEMENTS} elements`);
+    this.countPart();
     this.pos += 1;
     const name = this.readName("an element");
     const attributes: XmlAttribute[] = [];
@@ -128,7 +130,13 @@ class Parser {
     }
   }
 
+  private countPart(): void {
+    this.partCount += 1;
+    if (this.partCount > MAX_PARTS) this.fail(`there are more than ${MAX_PARTS} elements and other parts`);
+  }
+
   private parseAttribute(leadingGap: string): XmlAttribute {
+    this.countPart();
     const start = this.pos;
     const name = this.readName("an attribute");
     const gapBeforeEq = this.readWhitespace();
@@ -203,6 +211,7 @@ class Parser {
   }
 
   private parseProcessingInstruction(): XmlMisc {
+    this.countPart();
     const start = this.pos;
     const end = this.source.indexOf("?>", start);
     if (end < 0) this.fail("a processing instruction doesn't end");
@@ -219,6 +228,7 @@ class Parser {
 
   /** What stands between the opening, at which we are, and the next closing. */
   private readUntil(opening: string, closing: string, unclosed: string): string {
+    this.countPart();
     const start = this.pos + opening.length;
     const end = this.source.indexOf(closing, start);
     if (end < 0) this.fail(unclosed);

@@ -44,9 +44,13 @@ test.each([
   expect(() => parseXml(text)).toThrow(message);
 });
 
-test("refuses millions of elements, which fit into a short file", { tags: ["long"] }, () => {
-  expect(() => parseXml(`<a>${"<b/>".repeat(1_000_000)}</a>`)).toThrow("more than 1000000 elements");
-});
+test.each(["<b/>", "<?b?>"])(
+  "refuses millions of %s, which fit into a short file",
+  { tags: ["long"] },
+  (part) => {
+    expect(() => parseXml(`<a>${part.repeat(1_000_000)}</a>`)).toThrow("more than 1000000 elements");
+  },
+);
 
 test("elements nest a thousand deep", () => {
   expect(serializeXml(parseXml(nested(1000)))).toBe(nested(1000));
