@@ -1,7 +1,8 @@
-import { join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { AppEvents, Shell, ShellOptions, ShellTexts } from "../api.ts";
 import type { FrameSpeech } from "../frame/contract.ts";
+import { programFolders } from "../system/find-browser.mjs";
 import { folderAnswers } from "../system/folders.ts";
 import { createLog } from "../system/log.ts";
 import { opener } from "../system/opener.ts";
@@ -29,6 +30,8 @@ const SETTLED_MS = 2000;
 
 /** A desktop shell on the installed Chromium, Chrome or Edge. */
 export const createShell = (options: ShellOptions): Shell => {
+  // Whatever the system is asked by name, and what that asks in turn, is never found beside a song.
+  process.env.PATH = programFolders().join(delimiter) || dirname(process.execPath);
   const events = new Emitter<AppEvents>();
   const channels = createChannels();
   const outgoing = new OutgoingBytes();

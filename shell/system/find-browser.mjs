@@ -1,5 +1,5 @@
 import { accessSync, constants, statSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { delimiter, isAbsolute, join } from "node:path";
 
 const names = [
   "chromium",
@@ -30,12 +30,13 @@ const usualPlaces = () => {
   );
 };
 
+/** The folders of PATH. Any other entry, an empty one too, means the current folder: that of a stranger's song, perhaps. */
+export const programFolders = () => (process.env.PATH ?? "").split(delimiter).filter(isAbsolute);
+
 const onPath = () =>
-  (process.env.PATH ?? "")
-    .split(delimiter)
-    .flatMap((folder) =>
-      names.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)),
-    );
+  programFolders().flatMap((folder) =>
+    names.map((name) => join(folder, process.platform === "win32" ? `${name}.exe` : name)),
+  );
 
 const runs = (file) => {
   try {

@@ -27,7 +27,7 @@ export const printPdf = async (
   { title, pdf, pageSize }: PrintJob,
   ask: (question: PrintQuestion) => Promise<PrintChoice | null>,
 ): Promise<{ ok: boolean; reason?: string }> => {
-  const known = await answerOf("lpstat", "-e");
+  const known = process.platform === "win32" ? null : await answerOf("lpstat", "-e");
   if (known === null) return showPdf(pdf);
   const printers = known.split("\n").filter(Boolean);
   if (printers.length === 0) return { ok: false, reason: "No printer" };
