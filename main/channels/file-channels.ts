@@ -108,8 +108,8 @@ export const registerFileChannels = ({
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
-        for (;;) {
-          const { found, isOther } = await documents.look(path);
+        for (let tries = 0; ; tries++) {
+          const { found, isOther } = await documents.look(path, isOutdated || tries >= 3);
           const isChanged = (isOutdated && found !== null) || isOther;
           if (isChanged && !isLost && !(await mayReplace(path, isOutdated))) return null;
           if (await documents.write(path, bytes, { signal, over: found })) return { path };

@@ -54,7 +54,7 @@ const copyOpenAttributes = async (
 ): Promise<void> => {
   const { stdout } = await promisify(execFile)("cp", ["--version"]);
   if (!stdout.includes("GNU coreutils")) throw new Error("another cp");
-  const source = await openHere(old, constants.O_RDONLY | constants.O_NONBLOCK);
+  const source = await openHere(old, constants.O_RDONLY);
   try {
     const copy = spawn("cp", [...options, "--", "/proc/self/fd/3", "/proc/self/fd/4"], {
       stdio: ["ignore", "ignore", "ignore", source.fd, file.fd],

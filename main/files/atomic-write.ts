@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { keepAccess } from "./access.ts";
-import { forgetNote, overwrite, withTemporaryFile } from "./interrupted.ts";
+import { forgetNote, OVERTAKEN, overwrite, withTemporaryFile } from "./interrupted.ts";
 import { followLinks, inFolder, linkRefusal } from "./places.ts";
 import { isInside } from "./read.ts";
 
@@ -66,12 +66,11 @@ interface ReplaceOptions {
   readonly signal?: AbortSignal | undefined;
   /** The program's own file, which nobody else may read. */
   readonly isOwn?: boolean;
-  /** What the caller has found there, null for nothing. Where there is something else by now, it rejects with `OVERTAKEN`. */
-  readonly over?: Stats | null | undefined;
+  /** Whether what stands there at the last moment may go. Where it may not, it rejects with `OVERTAKEN`. */
+  readonly mayReplace?: ((file: string) => Promise<boolean>) | undefined;
+  /** Called once the new content stands there: the disk may still fail to keep it. */
+  readonly onPlaced?: () => void;
 }
-
-/** Somebody else has written the file while this one was being made ready. */
-export const OVERTAKEN = new Error("Another program has written the file meanwhile.");
 
 /**
  * Does so to the file at this very place, which `followLinks` has found. Rejects with "ELOOP" where a link has come to
@@ -80,7 +79,7 @@ export const OVERTAKEN = new Error("Another program has written the file meanwhi
 export const replaceFile = async (
   place: string,
   data: Data,
-  { signal, isOwn = false, over }: ReplaceOptions = {},
+  { signal, isOwn = false, mayReplace, onPlaced }: ReplaceOptions = {},
 ): Promise<void> => {
   // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
   if (process.platform === "win32" && basename(place).includes(":")) refuse("EINVAL", place);
@@ -101,14 +100,19 @@ export const replaceFile = async (
     const candidates = [...staged, beside];
     for (const temp of candidates) inFlightTempPaths.add(temp);
     const lastLook = async () => {
-      if (over !== undefined && !isSame(over, await statusOf(file))) throw OVERTAKEN;
+      if (mayReplace && !(await mayReplace(file))) throw OVERTAKEN;
+    };
+    let isPlaced = false;
+    const placed = () => {
+      isPlaced = true;
+      onPlaced?.();
     };
     try {
       let rejection: unknown;
       for (const temp of candidates) {
         const replace = async () => {
           const isExposed = process.platform === "linux" && hasOthers && temp === beside;
-          await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal, lastLook });
+          await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal, lastLook, placed });
           if (old && stagingDir) await forgetNote(stagingDir, place);
         };
         try {
@@ -118,19 +122,20 @@ export const replaceFile = async (
             : replace());
         } catch (error) {
           // Whatever ails the staging folder's disk, the document's may be sound.
-          if (temp === beside && !isPlacementRejection(error)) throw error;
+          if (isPlaced || (temp === beside && !isPlacementRejection(error))) throw error;
           rejection = error;
         }
       }
       await overwrite(file, data, {
         place,
-        isThere: found !== null,
+        found,
         keepIn: stagingDir ?? tmpdir(),
         signal,
         lastLook,
       }).catch((error) => {
         throw isPlacementRejection(error) ? rejection : error;
       });
+      placed();
     } finally {
       for (const temp of candidates) inFlightTempPaths.delete(temp);
     }
@@ -150,26 +155,21 @@ const statusOf = async (file: string): Promise<Stats | null> => {
   return status;
 };
 
-/** Network drives on Windows may number a file anew each time. */
-const isSame = (before: Stats | null, now: Stats | null): boolean =>
-  before?.size === now?.size &&
-  before?.mtimeMs === now?.mtimeMs &&
-  (before?.ino === now?.ino || process.platform === "win32");
-
-interface NewFile extends Omit<ReplaceOptions, "over"> {
+interface NewFile extends Pick<ReplaceOptions, "signal" | "isOwn"> {
   /** The file that it takes the place of. */
   readonly old: Stats | null;
   /** Others could put a link in its place: all is done to it through the open file. */
   readonly isExposed: boolean;
   /** Fails where the place is no longer as the caller has found it. */
   readonly lastLook: () => Promise<void>;
+  readonly placed: () => void;
 }
 
 const replaceThroughTemp = async (
   target: string,
   temp: string,
   data: Data,
-  { old, isExposed, isOwn, signal, lastLook }: NewFile,
+  { old, isExposed, isOwn, signal, lastLook, placed }: NewFile,
 ): Promise<void> => {
   await makeFolder(dirname(temp));
   try {
@@ -187,6 +187,7 @@ const replaceThroughTemp = async (
       await rename(temp, target);
     });
     await statusOf(target);
+    placed();
     await syncFolder(dirname(target));
   } catch (error) {
     await patiently(() => rm(temp, { force: true })).catch(() => {});

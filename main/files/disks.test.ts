@@ -1,4 +1,5 @@
 /** @module-tag unix */
+import { execFileSync } from "node:child_process";
 import { realpathSync } from "node:fs";
 import * as fs from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
@@ -54,6 +55,25 @@ const openFiles = (change: (file: fs.FileHandle, path: string) => void) =>
     change(file, placeOf(path));
     return file;
   });
+/** What the system does to a program that is killed: it writes no more, and its files are closed. */
+const kill = async () => {
+  for (const { type, value } of vi.mocked(fs.open).mock.settledResults)
+    if (type === "fulfilled") await value.close();
+  vi.resetAllMocks();
+};
+/** The song can only be written in place, and the program is killed when it begins with that. */
+const killedWhileWriting = async (file: string, text: string) => {
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  const isReached = new Promise<void>((resolve) => {
+    openFiles((handle, path) => {
+      if (path === file)
+        vi.spyOn(handle, "write").mockImplementation(() => new Promise<never>(() => resolve()));
+    });
+  });
+  void atomicWriteFile(file, text);
+  await isReached;
+  await kill();
+};
 const onWindows = () => vi.stubGlobal("process", Object.create(process, { platform: { value: "win32" } }));
 const ofGroup = (gid: number) =>
   vi.mocked(fs.lstat).mockImplementation(async (path) => Object.assign(await actual.lstat(path), { gid }));
@@ -127,16 +147,7 @@ test.each<[found: string, content: string, becomes: string]>([
 ])("killed while a file is written in place, which the next start finds %s", async (_, content, becomes) => {
   const file = join(documents, "song.gp");
   await actual.writeFile(file, oldText);
-  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
-  const isReached = new Promise<void>((resolve) => {
-    openFiles((handle, path) => {
-      if (path === file)
-        vi.spyOn(handle, "write").mockImplementation(() => new Promise<never>(() => resolve()));
-    });
-  });
-  void atomicWriteFile(file, newText);
-  await isReached;
-  vi.resetAllMocks();
+  await killedWhileWriting(file, newText);
   await actual.writeFile(file, content);
 
   // At first its drive isn't there.
@@ -148,6 +159,27 @@ test.each<[found: string, content: string, becomes: string]>([
   expect(await actual.readFile(file, "utf8")).toBe(becomes);
   // Where the user's own versions have lost their place, they are kept.
   expect(await actual.readdir(staging)).toHaveLength(becomes === otherText ? 3 : 0);
+});
+
+test.each<[what: string, put: () => unknown]>([
+  ["a named pipe", () => execFileSync("mkfifo", [song])],
+  ["a file of gigabytes", () => actual.writeFile(song, "").then(() => actual.truncate(song, 2 ** 33))],
+])("whoever puts %s in a song's place keeps no save and no start waiting", async (_, put) => {
+  await killedWhileWriting(song, "new");
+  await actual.rm(song);
+  await put();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await sweepUserDataTempFiles(dirname(staging), () => {});
+  // The user's own versions have lost their place.
+  expect(await actual.readdir(staging)).toHaveLength(3);
+
+  await actual.rm(song);
+  await actual.writeFile(song, "old");
+  vi.mocked(fs.rename).mockImplementation(async (from) => {
+    if (dirname(placeOf(from)) === documents) await actual.rm(song).then(put);
+    throw refusal("EACCES");
+  });
+  await expect(atomicWriteFile(song, "new")).rejects.toThrow("Another program has written the file");
 });
 
 test("what is saved once a disk that failed works again stays as it was saved", async () => {
@@ -174,6 +206,7 @@ test("killed while a temporary file stands beside the document: the next start t
   void atomicWriteFile(song, "new");
   await isWritten;
   expect(await actual.readdir(documents)).toHaveLength(2);
+  await kill();
   await sweepUserDataTempFiles(dirname(staging), () => {});
   expect(await actual.readdir(documents)).toEqual(["song.quavrelle"]);
   expect(await actual.readdir(staging)).toEqual([]);
@@ -212,6 +245,20 @@ test.each<[way: string, meanwhile: (theyCome: () => Promise<void>) => void]>([
   expect(await documentsOfUser.look(song)).toMatchObject({ isOther: true });
 });
 
+test.each([
+  ["only touches all the time is written over", "old", true],
+  ["changes stays", "odd", false],
+])("after a close look, a song that another program %s", async (_, content, isWritten) => {
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  documentsOfUser.show(song);
+  const { found } = await documentsOfUser.look(song, true);
+  await actual.writeFile(song, content);
+  await actual.utimes(song, 0, 0);
+  expect(await documentsOfUser.write(song, Buffer.from("new"), { over: found })).toBe(isWritten);
+  expect(await actual.readFile(song, "utf8")).toBe(isWritten ? "new" : content);
+});
+
 test("a virus scanner that holds new files for a moment stops no save", async () => {
   onWindows();
   vi.mocked(fs.rename).mockRejectedValueOnce(refusal("EBUSY")).mockRejectedValueOnce(refusal("EPERM"));
@@ -246,13 +293,19 @@ test.each([
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
-test("a disk that goes before it has noted the file's new name has saved nothing", async () => {
+test("a disk that goes before it has noted the file's new name has saved nothing, and nobody else's work is there", async () => {
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  documentsOfUser.show(song);
+  const { found } = await documentsOfUser.look(song);
   vi.mocked(fs.open).mockImplementation(async (path, flags, mode) => {
     const opened = await actual.open(path, flags, mode);
     if (flags === "r") vi.spyOn(opened, "sync").mockRejectedValue(refusal("EIO"));
     return opened;
   });
-  await expect(atomicWriteFile(song, "new")).rejects.toThrow("EIO");
+  const saved = documentsOfUser.write(song, Buffer.from("new"), { over: found });
+  await expect(saved).rejects.toThrow("The drive does not answer.");
+  expect(await documentsOfUser.look(song)).toMatchObject({ isOther: false });
 });
 
 /** Only there can a folder be held, whatever becomes of its path. */

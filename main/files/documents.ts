@@ -2,8 +2,8 @@ import { constants, type Stats } from "node:fs";
 import { lstat, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { mainTexts } from "../locale.ts";
-import { OVERTAKEN, replaceFile } from "./atomic-write.ts";
-import { digestOf } from "./interrupted.ts";
+import { replaceFile } from "./atomic-write.ts";
+import { digestOf, OVERTAKEN } from "./interrupted.ts";
 import { followLinks, openHere } from "./places.ts";
 import { forUser } from "./refusals.ts";
 
@@ -22,6 +22,9 @@ interface Version {
   readonly place: string;
   readonly digest: string;
 }
+
+/** What stood at a document's place when somebody looked; null for nothing. */
+type Found = { readonly status: Stats; readonly digest?: string | undefined } | null;
 
 /**
  * The user's documents, each remembered as the user saw it last: so nobody else's work is written over unseen, and
@@ -62,22 +65,31 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         return bytes;
       }),
 
-    /** Gives false, and leaves all as it is, where something else stands there by now than `over`, which `look` has found. */
+    /**
+     * Gives false, and leaves all as it is, where something else stands there by now than `over`, which `look` has found.
+     * What has its name counts as the user's own version, even where the disk then fails to keep it.
+     */
     write: (
       path: string,
       bytes: Uint8Array,
-      { signal, over }: { signal?: AbortSignal | undefined; over?: Stats | null } = {},
+      { signal, over }: { signal?: AbortSignal | undefined; over?: Found } = {},
     ): Promise<boolean> =>
       forUser(path, async () => {
         const place = await placeOf(path);
         try {
-          await replaceFile(place, bytes, { signal, over });
+          await replaceFile(place, bytes, {
+            signal,
+            mayReplace: over === undefined ? undefined : (file) => isStill(over, file),
+            onPlaced: () => {
+              last.set(path, { place, digest: digestOf(bytes) });
+              show(path);
+            },
+          });
         } catch (error) {
           if (error === OVERTAKEN) return false;
           throw error;
         }
-        await remember(path, place, bytes);
-        show(path);
+        disks.set(path, await diskOf(place));
         return true;
       }),
 
@@ -111,22 +123,32 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
 
     /**
      * What stands there now, and whether that is something else than the user knows. A file that was only touched is the
-     * same, and so is one never seen.
+     * same, and so is one never seen. `write` then goes by the file's date; by what it holds where the user is asked first,
+     * which takes a while, or when the look was a close one: for files that another program touches all the time.
      */
-    look: (path: string): Promise<{ found: Stats | null; isOther: boolean }> =>
+    look: (path: string, isClose = false): Promise<{ found: Found; isOther: boolean }> =>
       forUser(path, async () => {
         const place = await placeOf(path);
-        const found = await lstat(place).catch(() => null);
-        const isOther = async () => {
-          if (!found || given.has(path)) return false;
-          const use = await lastUse(path);
-          const digest = seen.get(path)?.digest ?? use?.digest;
-          if (digest) return digestOf(await readDocument(place, basename(path))) !== digest;
-          return use !== null && found.mtimeMs > use.at;
-        };
-        return { found, isOther: await isOther() };
+        const status = await lstat(place).catch(() => null);
+        if (!status) return { found: null, isOther: false };
+        const digestNow = async () => digestOf(await readDocument(place, basename(path)));
+        const use = given.has(path) ? null : await lastUse(path);
+        const known = given.has(path) ? undefined : (seen.get(path)?.digest ?? use?.digest);
+        const digest = known && (await digestNow());
+        const isOther = known ? digest !== known : use !== null && status.mtimeMs > use.at;
+        if (!isOther && !isClose) return { found: { status }, isOther };
+        return { found: { status, digest: digest ?? (await digestNow()) }, isOther };
       }),
   };
+};
+
+/** Network drives on Windows may number a file anew each time. */
+const isStill = async (found: Found, file: string): Promise<boolean> => {
+  const now = await lstat(file).catch(() => null);
+  if (!found || !now) return !found && !now;
+  if (found.digest) return digestOf(await readDocument(file, basename(file))) === found.digest;
+  const { size, mtimeMs, ino } = found.status;
+  return size === now.size && mtimeMs === now.mtimeMs && (ino === now.ino || process.platform === "win32");
 };
 
 /** The disk on which the file lies, or would lie; null where its folder isn't there. */
@@ -147,8 +169,7 @@ const readDocument = async (place: string, name: string): Promise<Uint8Array> =>
     const size = String(LARGEST_SONG / MB);
     throw new Error(text.replace("{name}", () => name).replace("{size}", size));
   };
-  // Opening a named pipe would otherwise wait for somebody to write into it.
-  const file = await openHere(place, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+  const file = await openHere(place, constants.O_RDONLY);
   try {
     const status = await file.stat();
     if (!status.isFile()) refuse(mainTexts().notAFile);

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
-import { constants, type FileHandle, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
+import { constants, type Stats } from "node:fs";
+import { type FileHandle, mkdir, open, readFile, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { askDisk } from "@quavrelle/shell/disk";
 import { inFolder, openHere } from "./places.ts";
@@ -46,10 +47,21 @@ export const withTemporaryFile = async (
   }
 };
 
+/** Somebody else has written the file while this one was being made ready. */
+export const OVERTAKEN = new Error("Another program has written the file meanwhile.");
+
+/** What the file holds. Rejects with `OVERTAKEN` for what is no file, or larger: whoever owns the folder has put it there. */
+const readUpTo = async (largest: number, file: FileHandle): Promise<Buffer> => {
+  const status = await file.stat();
+  if (!status.isFile() || status.size > largest) throw OVERTAKEN;
+  return file.readFile();
+};
+
 interface Overwriting {
   /** What stands for the file when the program starts again. */
   readonly place: string;
-  readonly isThere: boolean;
+  /** The file that is there, if one is. */
+  readonly found: Stats | null;
   /** The folder where the old content waits meanwhile. */
   readonly keepIn: string;
   readonly signal?: AbortSignal | undefined;
@@ -64,14 +76,14 @@ interface Overwriting {
 export const overwrite = async (
   path: string,
   data: string | Uint8Array,
-  { place, isThere, keepIn, signal, lastLook }: Overwriting,
+  { place, found, keepIn, signal, lastLook }: Overwriting,
 ): Promise<void> => {
   // First of all, so that a file which can't be written is left alone.
-  const file = await (isThere ? openHere(path, constants.O_RDWR) : open(path, "wx"));
+  const file = await (found ? openHere(path, constants.O_RDWR) : open(path, "wx"));
   try {
-    const original = isThere ? await file.readFile() : null;
+    const original = found ? await readUpTo(found.size, file) : null;
     const forget = original && (await keepVersions(place, original, data, keepIn));
-    if (isThere)
+    if (found)
       await lastLook().catch(async (error) => {
         await forget?.();
         throw error;
@@ -162,9 +174,9 @@ const finish = async ({ path, original, replacement = "" }: Note): Promise<void>
   await inFolder(dirname(path), async (folder) => {
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
-      const found = await file.readFile();
+      const found = await readUpTo(Math.max(...versions.map(({ length }) => length)), file);
       if (versions.some((version) => version.equals(found))) return;
-      if (!isMixOf(versions, found)) throw new Error("Somebody has written it since.");
+      if (!isMixOf(versions, found)) throw OVERTAKEN;
       await fill(file, old);
     } finally {
       await file.close();

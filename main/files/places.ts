@@ -80,8 +80,9 @@ export const inFolder = async <Result>(
           ? linkRefusal(reached)
           : inWordsOf(next, nameOf(folder), dirname(reached));
       }
-      await folder.close();
+      const passed = folder;
       folder = next;
+      await passed.close();
     }
     return await task(nameOf(folder)).catch((error) => {
       throw inWordsOf(error, nameOf(folder), path);
@@ -103,6 +104,9 @@ const inWordsOf = (error: unknown, name: string, path: string): unknown => {
   return error;
 };
 
-/** Opens what stands there by that name, and nothing that it leads to. */
+/**
+ * Opens what stands there by that name, and nothing that it leads to. A named pipe doesn't wait for somebody at its
+ * other end; whoever reads asks first whether it is a file.
+ */
 export const openHere = (path: string, flags: number): Promise<FileHandle> =>
-  open(path, flags | (constants.O_NOFOLLOW ?? 0));
+  open(path, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
