@@ -1,7 +1,7 @@
 import { formatCombo, type MenuActionId } from "@quavrelle/bridge";
 import { createTranslator } from "@quavrelle/i18n";
 import { collapseTo } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test, vi } from "vitest";
 import type { MenuItem } from "../controls/index.ts";
 import { type ActionContext, isActionAvailable, isActionOn, MENU_COMMANDS } from "./actions.ts";
@@ -48,6 +48,9 @@ describe("available", () => {
 
 describe("on", () => {
   const range = { anchor: at(0), focus: at(0, 1) };
+  const chord = withFields(song("q@5:5,6:3"), {
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].isPalmMute": true,
+  });
   test.each<[MenuActionId, string, Partial<ActionContext>, boolean]>([
     ["note.durQuarter", "rq", {}, true],
     ["note.dot", "q.", {}, true],
@@ -60,6 +63,8 @@ describe("on", () => {
     ["note.dot", "q. q", { selection: range }, false],
     ["note.dead", "rq", {}, false],
     ["note.accent", "q+accent=heavy q+accent=normal", { selection: range }, true],
+    ["note.palmMute", "", { model: chord, selection: collapseTo({ ...at(0), string: 6 }) }, true],
+    ["note.palmMute", "", { model: chord, selection: range }, false],
     ["note.slide", "q+slide=legato", {}, true],
     ["note.harmonic", "q+harmonic=pinch", {}, true],
     ["note.bend", "q", {}, false],

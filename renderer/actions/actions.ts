@@ -38,6 +38,7 @@ import {
   areTied,
   atInputDuration,
   bendEditorTarget,
+  chordAtCursor,
   copy,
   cut,
   cycleDynamics,
@@ -178,18 +179,18 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "note.wideVibrato": { command: () => toggleVibrato("wide") },
   "note.bend": curve("bend", bendEditorTarget),
   "note.whammy": curve("whammy", whammyEditorTarget),
-  "note.palmMute": { command: togglePalmMute, isOn: ofNotes((note) => note.isPalmMute === true) },
+  "note.palmMute": { command: togglePalmMute, isOn: ofChord((note) => note.isPalmMute === true) },
   "note.letRing": { command: toggleLetRing, isOn: ofNotes((note) => note.isLetRing === true) },
   "note.dead": { command: toggleDead, isOn: ofNotes((note) => note.isDead === true) },
   "note.ghost": { command: toggleGhost, isOn: ofNotes((note) => note.isGhost === true) },
   "note.grace": { command: toggleGrace, isOn: ({ selection }) => selection.focus.isGrace === true },
   "note.accent": {
     command: () => toggleAccent("normal"),
-    isOn: ofNotes((note) => note.accent !== undefined),
+    isOn: ofChord((note) => note.accent !== undefined),
   },
   "note.heavyAccent": { command: () => toggleAccent("heavy") },
   "note.tenuto": { command: () => toggleAccent("tenuto") },
-  "note.staccato": { command: toggleStaccato, isOn: ofNotes((note) => note.isStaccato === true) },
+  "note.staccato": { command: toggleStaccato, isOn: ofChord((note) => note.isStaccato === true) },
   "note.tapping": { command: toggleTapping, isOn: ofNotes((note) => note.isTapping === true) },
   "note.harmonic": { command: cycleHarmonic, isOn: ofStringNotes((note) => note.harmonic !== undefined) },
   "note.ornament": { command: cycleOrnament, isOn: ofNotes((note) => note.ornament !== undefined) },
@@ -480,6 +481,11 @@ function ofMasterBar(which: "first" | "last", test: (masterBar: MasterBarModel) 
 /** True of all the notes that an edit would change, and of at least one. */
 function ofNotes(test: (note: NoteModel) => boolean): OnState {
   return ({ model, selection }) => areAll(targetsOf(selection)(model), test);
+}
+
+/** As `ofNotes`, for what is drawn once for a chord: with the cursor on a note, true of any in its chord. */
+function ofChord(test: (note: NoteModel) => boolean): OnState {
+  return (context) => chordAtCursor(context)?.some(test) ?? ofNotes(test)(context);
 }
 
 function ofStringNotes(test: (note: NoteModel) => boolean): OnState {

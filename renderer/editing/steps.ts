@@ -304,17 +304,17 @@ export function setOnNotes<Field extends keyof NoteModel>(
   return asSetting(state, result, field, value, were);
 }
 
-/** Removes the value from every target when all have it; else gives it to those that lack it. */
+/** Removes the value from every target when it is on, as where all have it; else gives it to those that lack it. */
 export function toggleOnNotes<Field extends keyof NoteModel>(
   state: EditState,
   targets: readonly NoteModel[],
   field: Field,
   value: NonNullable<NoteModel[Field]>,
   label: EditLabel,
+  isOn = targets.every((note) => note[field] === value),
 ): CommandResult | null {
   const were = targets.map((note) => note[field]);
-  const allHaveIt = were.every((was) => was === value);
-  const result = setOnNotes(state, targets, field, allHaveIt ? null : value, label);
+  const result = setOnNotes(state, targets, field, isOn ? null : value, label);
   return asToggling(state, result, field, value, were);
 }
 

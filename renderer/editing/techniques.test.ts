@@ -1,5 +1,13 @@
-import { type Bend, collapseTo, type EditCommand, type NoteModel, type Selection } from "@quavrelle/model";
-import { song, withFields } from "@quavrelle/model/testing";
+import {
+  type Bend,
+  collapseTo,
+  type EditCommand,
+  getBeat,
+  type NoteModel,
+  type Selection,
+  type SongModel,
+} from "@quavrelle/model";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import {
   bendEditorTarget,
@@ -8,6 +16,7 @@ import {
   cycleOrnament,
   cycleSlide,
   setBend,
+  setChordAccent,
   setFingering,
   setNoteFlagEffect,
   setSlideOut,
@@ -91,6 +100,46 @@ test.each<[string, string, Selection, EditCommand, string | null]>([
 ])("%s", (_, before, selection, command, after) =>
   expect(edited(before, selection, command)?.model ?? null).toStrictEqual(after && song(after)),
 );
+
+/** A chord with a mark, say, at some of its notes. */
+function chordOf(text: string, ...fields: readonly Partial<NoteModel>[]): SongModel {
+  const chord = song(text);
+  const notes = getBeat(chord, at(0))!.notes.map((note, index) => ({ ...note, ...fields[index] }));
+  return withFields(chord, { "tracks[0].bars[0].voices[0].beats[0].notes": notes });
+}
+
+const POWER_CHORD = "q@4:9,5:9,6:7";
+const muted = { isPalmMute: true } as const;
+const tied = { tiedToPrevious: true } as const;
+
+test.each<[string, string, Selection, readonly Partial<NoteModel>[], readonly Partial<NoteModel>[] | null]>([
+  ["all of a chord is muted", POWER_CHORD, cursor(0, 6), [], [muted, muted, muted]],
+  ["or none of it, if any was", POWER_CHORD, cursor(0, 4), [{}, {}, muted], []],
+  ["but for what sounds on", POWER_CHORD, cursor(0, 6), [tied], [tied, muted, muted]],
+  [
+    "unless all of it does",
+    POWER_CHORD,
+    cursor(0, 6),
+    [tied, tied, tied],
+    Array(3).fill({ ...tied, ...muted }),
+  ],
+  ["nothing on another string", POWER_CHORD, cursor(0, 1), [], null],
+  ["a selection is muted where it wasn't", POWER_CHORD, range(0, 1), [{}, {}, muted], [muted, muted, muted]],
+  ["keys like strings", "piano: q@C4,E4,G4", cursor(0), [tied, muted], [tied]],
+  ["drums one by one", "drums: q@0,2,5", cursor(0), [muted], [muted, muted, muted]],
+])("palm mute: %s", (_, chord, selection, before, after) => {
+  const changed = edited(chordOf(chord, ...before), selection, togglePalmMute())?.model ?? null;
+  expect(changed).toEqual(after && chordOf(chord, ...after));
+});
+
+test("a chord's accent gives way to another, and goes from all of it", () => {
+  const accents = (...kinds: readonly NoteModel["accent"][]) =>
+    chordOf(POWER_CHORD, ...kinds.map((accent) => (accent ? { accent } : {})));
+  const heavy = accents("heavy", "heavy", "heavy");
+  expect(edited(accents("normal"), cursor(0, 4), toggleAccent("heavy"))?.model).toEqual(heavy);
+  expect(edited(accents("normal"), cursor(0, 4), setChordAccent("heavy"))?.model).toEqual(heavy);
+  expect(edited(accents("normal"), cursor(0, 6), setChordAccent(null))?.model).toEqual(accents());
+});
 
 const bendOf = (...points: readonly (readonly [number, number])[]): Bend => ({
   type: "custom",

@@ -9,7 +9,9 @@ import {
   getBeat,
   type HarmonicType,
   isBendCurve,
+  isCollapsed,
   isIntegerInRange,
+  isPercussionNote,
   leadsToNext,
   MAX_FRET,
   type NoteModel,
@@ -53,6 +55,7 @@ export const toggleFlag = (flag: NoteFlag): EditCommand => {
   if (flag === "tie") return toggleTie();
   if (flag === "hammerPull") return toggleHammerPull();
   const { field, label, targets } = NOTE_FLAGS[flag];
+  if (field === "isPalmMute" || field === "isStaccato") return toggleOnChord(field, true, label);
   return (state) => toggleOnNotes(state, targets(state), field, true, label);
 };
 
@@ -149,10 +152,44 @@ export const setAccent =
   (state) =>
     setOnNotes(state, collectTargetNotes(state), "accent", kind, "command.accent");
 
-export const toggleAccent =
-  (kind: Accent): EditCommand =>
-  (state) =>
-    toggleOnNotes(state, collectTargetNotes(state), "accent", kind, "command.accent");
+/*
+ * Palm mute, staccato and accents are drawn once for a chord, and one hand plays it: where the cursor is merely on one of its
+ * notes, they are for all that are struck, and on as soon as one has them.
+ */
+
+type ChordMark = "isPalmMute" | "isStaccato" | "accent";
+
+/** The chord whose marks those are. Null for a selection, without a note, and for drums, as each is struck for itself. */
+export function chordAtCursor(state: EditState): readonly NoteModel[] | null {
+  const notes = isCollapsed(state.selection) ? collectTargetNotes(state) : [];
+  const isChord = notes.length > 0 && !notes.some(isPercussionNote);
+  return isChord ? getBeat(state.model, state.selection.focus)!.notes : null;
+}
+
+/** All notes where none is struck: what sounds on can be stopped early, too. */
+function struckNotes(chord: readonly NoteModel[]): readonly NoteModel[] {
+  const struck = chord.filter((note) => !note.tiedToPrevious);
+  return struck.length > 0 ? struck : chord;
+}
+
+const toggleOnChord =
+  <Mark extends ChordMark>(mark: Mark, value: NonNullable<NoteModel[Mark]>, label: EditLabel): EditCommand =>
+  (state) => {
+    const chord = chordAtCursor(state);
+    if (!chord) return toggleOnNotes(state, collectTargetNotes(state), mark, value, label);
+    const isOn = chord.some((note) => note[mark] === value);
+    return toggleOnNotes(state, isOn ? chord : struckNotes(chord), mark, value, label, isOn);
+  };
+
+export const toggleAccent = (kind: Accent): EditCommand => toggleOnChord("accent", kind, "command.accent");
+
+export const setChordAccent =
+  (kind: Accent | null): EditCommand =>
+  (state) => {
+    const chord = chordAtCursor(state);
+    if (!chord) return setAccent(kind)(state);
+    return setOnNotes(state, kind ? struckNotes(chord) : chord, "accent", kind, "command.accent");
+  };
 
 /** Bends every note but drums. Null removes the bends; one without points is a bend too. */
 export const setBend =

@@ -134,7 +134,7 @@ const PlainToggle = memo((props: { tool: ToggleTool; isOn: boolean; isDisabled: 
 });
 
 function Kinds({ tool, state }: { tool: KindTool; state: PaletteState }) {
-  const kinds = new Set(state.notes.map((note) => tool.kindOf(note) ?? null));
+  const kinds = new Set(tool.kindsOf(state));
   return (
     <PlainKinds
       tool={tool}

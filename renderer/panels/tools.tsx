@@ -34,9 +34,10 @@ import {
   IconWideVibrato,
 } from "../controls/index.ts";
 import {
+  chordAtCursor,
   scoreStore,
   selectionNoteTargets,
-  setAccent,
+  setChordAccent,
   setHarmonic,
   setOrnament,
   setSlideOut,
@@ -59,7 +60,8 @@ export interface KindTool extends Tool {
     /** Shown on the button while all notes have this kind. */
     readonly icon?: ReactNode;
   }[];
-  readonly kindOf: (note: NoteModel) => string | undefined;
+  /** The kind of each note that it changes, null for one without. */
+  readonly kindsOf: (state: PaletteState) => readonly (string | null)[];
   readonly command: (kind: string | null) => EditCommand;
 }
 
@@ -152,7 +154,7 @@ export const ghost: ToggleTool = {
   icon: <IconGhostNote />,
 };
 
-export const accent = kindTool<Accent>({
+const noteAccent = kindTool<Accent>({
   ...shownAs("note.accent"),
   label: "music.technique.accent",
   icon: <IconAccent />,
@@ -163,8 +165,17 @@ export const accent = kindTool<Accent>({
     { kind: "tenuto", label: "music.technique.tenuto", icon: <IconTenuto /> },
   ],
   kindOf: (note) => note.accent,
-  command: setAccent,
+  command: setChordAccent,
 });
+
+/** A chord has the accent that is drawn for it. */
+export const accent: KindTool = {
+  ...noteAccent,
+  kindsOf: (state) => {
+    const chord = chordAtCursor(state);
+    return chord ? [chord.find((note) => note.accent)?.accent ?? null] : noteAccent.kindsOf(state);
+  },
+};
 
 export const staccato: ToggleTool = {
   ...ofAction("note.staccato"),
@@ -233,14 +244,18 @@ function shownAs(action: MenuActionId) {
 
 /** Checks one row of the table against the kinds that its command takes. */
 function kindTool<Kind extends string>(
-  tool: Omit<KindTool, "usual" | "kinds" | "kindOf" | "command"> & {
+  tool: Omit<KindTool, "usual" | "kinds" | "kindsOf" | "command"> & {
     readonly usual: Kind;
     readonly kinds: readonly (KindTool["kinds"][number] & { readonly kind: Kind })[];
     readonly kindOf: (note: NoteModel) => Kind | undefined;
     readonly command: (kind: Kind | null) => EditCommand;
   },
 ): KindTool {
-  return { ...tool, command: (kind) => tool.command(kind as Kind | null) };
+  return {
+    ...tool,
+    kindsOf: ({ notes }) => notes.map((note) => tool.kindOf(note) ?? null),
+    command: (kind) => tool.command(kind as Kind | null),
+  };
 }
 
 /** Takes the trill from the one selected string note, or gives it one: two frets up, as far as there are frets. */
