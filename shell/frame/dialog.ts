@@ -11,6 +11,11 @@ const isInDocument = () => {
   return true;
 };
 
+/** Until then a second Enter belongs to the first, which opened a dialog on another one, or closed it there. */
+let spentUntil = 0;
+
+const DOUBLE_PRESS_MS = 250;
+
 /**
  * Shows a dialog over the whole window and waits for `finish`, or for Escape, which gives null.
  * `build` makes its parts.
@@ -31,7 +36,11 @@ export const openDialog = <T>(
     const dialog = element("dialog");
     const owner = document.activeElement as HTMLElement | null;
     const cameFromDocument = isInDocument();
+    const spendEnter = () => {
+      if (owner?.closest("dialog")) spentUntil = performance.now() + DOUBLE_PRESS_MS;
+    };
     const finish = (answer: T | null) => {
+      spendEnter();
       dialog.close();
       dialog.remove();
       owner?.focus();
@@ -50,10 +59,16 @@ export const openDialog = <T>(
       event.preventDefault();
       if (isReady()) finish(null);
     });
-    dialog.addEventListener("keydown", ({ target, key, isComposing }) => {
+    dialog.addEventListener("keydown", (event) => {
+      const { target, key, isComposing, repeat } = event;
+      if (key !== "Enter") spentUntil = 0;
       // An Enter that ends a word of Japanese or Chinese means that word alone.
-      const isMeant = key === "Enter" && !isComposing;
-      if (isMeant && (target === dialog || target instanceof HTMLInputElement)) submit?.();
+      if (key !== "Enter" || isComposing) return;
+      const isForBox = target === dialog || target instanceof HTMLInputElement;
+      const isSpent = repeat || performance.now() < spentUntil;
+      // What has the focus afterwards would be pressed by the rest of the key.
+      if (isForBox || isSpent) event.preventDefault();
+      if (isForBox && !isSpent) submit?.();
     });
     // The document may open a question of its own beneath, which takes the keyboard.
     dialog.addEventListener("focusout", ({ target }) =>
@@ -63,6 +78,7 @@ export const openDialog = <T>(
     );
     document.body.append(dialog);
     dialog.showModal();
+    spendEnter();
   });
 
 export const button = (label: string, className: string, press: () => void): HTMLButtonElement => {

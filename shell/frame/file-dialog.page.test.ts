@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { ShellTexts } from "../api.ts";
 import type { FrameAnswers } from "./contract.ts";
 import { askFile } from "./file-dialog.ts";
@@ -7,6 +7,26 @@ import { askFile } from "./file-dialog.ts";
 afterEach(() => document.body.replaceChildren());
 
 const texts = new Proxy({}, { get: (_, name) => String(name) }) as ShellTexts;
+
+/** Asks for a place to save "song.pdf" on a disk with one empty folder. */
+const askPlace = (disk: Partial<FrameAnswers>) =>
+  askFile(
+    { purpose: "save", folder: "/", name: "song.pdf", filters: [{ name: "PDF", extensions: ["pdf"] }] },
+    texts,
+    {
+      listFolder: async (path: string) => ({ path, trail: [], entries: [] }),
+      places: async () => [],
+      ...disk,
+    } as FrameAnswers,
+  );
+
+/** However busy the machine is, one key then follows the other at once. */
+const stopClock = () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now());
+  onTestFinished(() => clock.mockRestore());
+};
+
+const dialogs = () => Array.from(document.querySelectorAll("dialog"), (dialog) => dialog.ariaLabel);
 
 test.each([
   ["typed over the name", "riff", "riff.pdf"],
@@ -19,21 +39,46 @@ test.each([
     exists: false,
     isFolder: false,
   }));
-  const disk: Partial<FrameAnswers> = {
-    listFolder: async (path) => ({ path, trail: [], entries: [] }),
-    places: async () => [],
-    resolveFile,
-  };
-  const filters = [{ name: "PDF", extensions: ["pdf"] }];
-  const answer = askFile(
-    { purpose: "save", folder: "/", name: "song.pdf", filters },
-    texts,
-    disk as FrameAnswers,
-  );
+  const answer = askPlace({ resolveFile });
   // This one ends a word of Japanese.
   const enter = { key: "Enter", isComposing: true, bubbles: true };
   document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", enter));
   expect(resolveFile).not.toHaveBeenCalled();
   await userEvent.keyboard(`${typed}{Enter}`);
   expect(await answer).toBe(name);
+});
+
+test("a new folder is made once, and the next Enter saves there", async () => {
+  stopClock();
+  const makeFolder = vi.fn(async ({ name }: { name: string }) => `/${name}`);
+  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  });
+  const answer = askPlace({ makeFolder, resolveFile });
+  await page.getByRole("button", { name: "newFolder" }).click();
+  await userEvent.keyboard("riffs{Enter}{Enter}");
+  expect(makeFolder).toHaveBeenCalledOnce();
+  expect(dialogs()).toEqual(["saveTitle"]);
+  await userEvent.keyboard("a{Enter}");
+  expect(await answer).toBe("/riffs/a.pdf");
+});
+
+test("Enter pressed twice on a name that exists asks one question", async () => {
+  stopClock();
+  let answerDisk = () => {};
+  const resolveFile = vi.fn(
+    ({ name }: { name: string }) =>
+      new Promise<{ path: string; exists: boolean; isFolder: boolean }>((resolve) => {
+        answerDisk = () => resolve({ path: name, exists: true, isFolder: false });
+      }),
+  );
+  void askPlace({ resolveFile });
+  await userEvent.keyboard("{Enter}{Enter}");
+  expect(resolveFile).toHaveBeenCalledOnce();
+  answerDisk();
+  await expect.poll(dialogs).toEqual(["saveTitle", "replaceTitle"]);
+  await userEvent.keyboard("{Enter}");
+  expect(dialogs()).toHaveLength(2);
 });

@@ -115,7 +115,7 @@ export const askFile = (
       return row;
     };
 
-    const accept = () =>
+    const accept = oneAtATime(() =>
       attempt(async () => {
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
@@ -132,11 +132,15 @@ export const askFile = (
         }
         if (purpose === "open" && !exists) throw new Error(texts.notThere);
         if (purpose === "open" || !exists || (await askReplace(path, texts))) finish(path);
-      });
+      }),
+    );
 
     const makeFolder = async () => {
       const made = await askFolderName(texts);
-      if (made) attempt(async () => show(await disk.makeFolder({ folder, name: made })));
+      if (!made) return;
+      // The next Enter saves there.
+      name.focus();
+      attempt(async () => show(await disk.makeFolder({ folder, name: made })));
     };
 
     name.addEventListener("keydown", (event) => {
@@ -169,6 +173,17 @@ export const askFile = (
       ],
     };
   });
+
+/** Pressed again while it still asks the disk or the user, it does nothing more. */
+const oneAtATime = (work: () => Promise<void>) => {
+  let isRunning = false;
+  return async () => {
+    if (isRunning) return;
+    isRunning = true;
+    await work();
+    isRunning = false;
+  };
+};
 
 /** Whoever types a name with its extension has typed it before the one that stood there: "song.pdf.pdf". */
 const endingOnce = (name: string, extensions: readonly string[]): string => {
