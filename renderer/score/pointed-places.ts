@@ -8,6 +8,7 @@ import {
   isCollapsed,
   isSilent,
   lacksBeat,
+  leadingCount,
   MAX_VOICES,
   type Selection,
   type SongModel,
@@ -67,12 +68,21 @@ function placeInVoice(pointed: Pointed, voiceIndex: number): CursorPosition | nu
   return orBehind(pointed, atSameTime(song, last, { ...last, voiceIndex }));
 }
 
-/** The place itself, or that behind the last beat of a bar that lacks time, if the cursor would stand nearer to the point there. */
+/**
+ * The place itself, or that behind the last beat of a bar that lacks time, if the cursor would stand nearer to the point there
+ * than on any beat before, of whatever voice.
+ */
 function orBehind({ song, view, clientX }: Pointed, place: CursorPosition): CursorPosition {
   const behind = { ...toMainBeat(place), beatIndex: place.beatIndex + 1 };
   if (!getBeat(song, place) || getBeat(song, behind) || !lacksBeat(song, place)) return place;
-  const [here, there] = [place, behind].map((at) => view.distanceToCursor(song, at, clientX));
-  return there! < here! ? behind : place;
+  const distanceOf = (at: CursorPosition) => view.distanceToCursor(song, at, clientX);
+  const { voices } = song.tracks[place.trackIndex]!.bars[place.barIndex]!;
+  const end = beatStarts(voices[place.voiceIndex]!).at(-1)!;
+  const before = voices.flatMap((voice, voiceIndex) => {
+    const count = leadingCount(beatStarts(voice).slice(0, -1), (start) => start < end);
+    return Array.from({ length: count }, (_, beatIndex) => ({ ...behind, voiceIndex, beatIndex }));
+  });
+  return distanceOf(behind) < Math.min(...before.map(distanceOf)) ? behind : place;
 }
 
 /** The nearest beat, on a string that can be played. Where the preferred voice has none in the bar, that of another voice. */

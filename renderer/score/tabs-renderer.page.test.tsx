@@ -131,7 +131,9 @@ describe("in bars of two voices", () => {
     ...at(barIndex, beatIndex, 0, 1),
     string,
   });
-  const chords = song("q@1:5 q q q / h@6:3 h | q@1:5 q q q | rw / q@6:3 q@6:3 q@6:3 q@6:3 | rw / rw");
+  const chords = song(
+    "q@1:5 q q q / h@6:3 h | q@1:5 q q q | rw / q@6:3 q@6:3 q@6:3 q@6:3 | rw / rw | q@1:5 q q q / h.@6:3",
+  );
 
   /** On a string at a beat that is there, or so many pixels beside its middle. */
   const pointAt = (place: CursorPosition, aside = 0) => {
@@ -149,6 +151,8 @@ describe("in bars of two voices", () => {
     ["where a low note sounds on", inBass(0), { ...at(0, 1), string: 5 }, 0, inBass(0, 0, 5)],
     ["where the bass has no beats", inBass(0), { ...at(1, 2), string: 6 }, 0, { ...inBass(1), offset: 1920 }],
     ["where the melody rests", at(0), inBass(2, 2, 1), 0, { ...at(2), offset: 1920 }],
+    ["under a note that still sounds", inBass(0), { ...at(4, 2), string: 6 }, 0, inBass(4)],
+    ["where that has ended", inBass(0), { ...at(4, 3), string: 6 }, 0, inBass(4, 1)],
     ["where all rest", inBass(0), { ...at(3), string: 2 }, 0, { ...at(3), string: 2 }],
   ])("a click %s keeps what it frames in its voice", (_, cursor, place, aside, expected) => {
     show({ song: chords, selection: collapseTo(cursor) });

@@ -5,6 +5,7 @@ import {
   type CursorPosition,
   durationTicks,
   isCollapsed,
+  leadingCount,
   normalizeRange,
   type Selection,
   type SongModel,
@@ -68,14 +69,13 @@ export function tabsOverlayGeometry(
 ): TabsOverlayGeometry {
   if (!document) return EMPTY;
   const { focus } = selection;
-  const placements = barPlacements(document);
   return {
-    cursor: cursorIn(document, placements, focus, song),
+    cursor: cursorIn(document, focus, song),
     range: isCollapsed(selection) ? [] : rangeRectsOf(document, selection),
     barFill: showBarFillMarks
-      ? barFillMarksOf(document, placements, issuesAwayFromCursor(song, focus), area, describeDelta)
+      ? barFillMarksOf(document, issuesAwayFromCursor(song, focus), area, describeDelta)
       : [],
-    systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, placements, song) : [],
+    systemBreaks: showSystemBreakMarks ? systemBreakMarksOf(document, song) : [],
   };
 }
 
@@ -86,7 +86,7 @@ export function distanceToCursor(
   place: CursorPosition,
   x: number,
 ): number {
-  const cursor = cursorIn(document, barPlacements(document), place, song);
+  const cursor = cursorIn(document, place, song);
   return cursor ? Math.abs(cursor.beatRect.x + cursor.beatRect.w / 2 - x) : Number.POSITIVE_INFINITY;
 }
 
@@ -115,12 +115,10 @@ const toOverlayRect = ({ x, y, width, height }: Rect): OverlayRect => ({ x, y, w
 
 const cursorIn = (
   document: EngravedDocument,
-  placements: BarPlacements,
   focus: CursorPosition,
   song: SongModel,
 ): CursorGeometry | null =>
-  (focus.offset ? null : cursorGeometryOf(document, focus)) ??
-  silentCursorOf(document, placements, focus, song);
+  (focus.offset ? null : cursorGeometryOf(document, focus)) ?? silentCursorOf(document, focus, song);
 
 function cursorGeometryOf(document: EngravedDocument, focus: CursorPosition): CursorGeometry | null {
   const { string, ...address } = focus;
@@ -138,20 +136,13 @@ interface BarPlacement {
   readonly systemIndex: number;
 }
 
-type BarPlacements = ReadonlyMap<number, BarPlacement>;
-
-/** Every bar by its index. Those of a multi-bar rest all stand where its first one does. */
-function barPlacements({ hitIndex, systems }: EngravedDocument): BarPlacements {
-  const placements = new Map<number, BarPlacement>();
-  for (const [systemIndex, system] of hitIndex.systems.entries()) {
-    for (const [index, bar] of system.bars.entries()) {
-      const end = system.bars[index + 1]?.barIndex ?? systems[systemIndex]!.lastBar + 1;
-      for (let barIndex = bar.barIndex; barIndex < end; barIndex += 1) {
-        placements.set(barIndex, { bar, system, systemIndex });
-      }
-    }
-  }
-  return placements;
+/** Where a bar is drawn. Those of a multi-bar rest all stand where its first one does. */
+function barPlacement({ hitIndex, systems }: EngravedDocument, barIndex: number): BarPlacement | undefined {
+  const systemIndex = leadingCount(systems, ({ lastBar }) => lastBar < barIndex);
+  const system = hitIndex.systems[systemIndex];
+  const bars = system?.bars ?? [];
+  const bar = bars[leadingCount(bars, (each) => each.barIndex <= barIndex) - 1];
+  return system && bar && { bar, system, systemIndex };
 }
 
 const stavesOf = (placement: BarPlacement | undefined, trackIndex: number): readonly HitStaff[] =>
@@ -174,15 +165,15 @@ function lineSpan(staves: readonly HitStaff[]): { top: number; height: number } 
  * at that moment in another voice; else on the rest, in the room behind the last beat, or at the start of the bar.
  */
 function silentCursorOf(
-  { addressIndex }: EngravedDocument,
-  placements: BarPlacements,
+  document: EngravedDocument,
   focus: CursorPosition,
   song: SongModel,
 ): CursorGeometry | null {
   const voice = voiceAt(song, focus) ?? { beats: [] };
   const { beatIndex, offset = 0 } = focus;
   if (!offset && beatIndex !== voice.beats.length) return null;
-  const placement = placements.get(focus.barIndex);
+  const { addressIndex } = document;
+  const placement = barPlacement(document, focus.barIndex);
   const staves = stavesOf(placement, focus.trackIndex);
   const span = lineSpan(staves);
   const gap = staves[0]?.lineGap ?? 0;
@@ -220,7 +211,6 @@ const issuesAwayFromCursor = (song: SongModel, focus: CursorPosition): readonly 
 /** One mark for each bar of a track, whatever its voices lack. */
 function barFillMarksOf(
   document: EngravedDocument,
-  placements: BarPlacements,
   entries: readonly BarFillEntry[],
   area: Rect,
   describeDelta: OverlayInput["describeDelta"],
@@ -232,7 +222,7 @@ function barFillMarksOf(
   }
   return [...marks.values()].flatMap((voices): BarFillMark[] => {
     const { trackIndex, barIndex } = voices[0]!;
-    const placement = placements.get(barIndex);
+    const placement = barPlacement(document, barIndex);
     const staves = stavesOf(placement, trackIndex);
     const span = lineSpan(staves);
     if (!placement || !span) return [];
@@ -274,14 +264,10 @@ function deltaFraction(deltaTicks: number): string {
 
 const commonDivisor = (a: number, b: number): number => (b === 0 ? a : commonDivisor(b, a % b));
 
-function systemBreakMarksOf(
-  { hitIndex }: EngravedDocument,
-  placements: BarPlacements,
-  song: SongModel,
-): readonly OverlayRect[] {
-  const shownTracks = hitIndex.systems[0]?.staves.map((staff) => staff.trackIndex) ?? [];
+function systemBreakMarksOf(document: EngravedDocument, song: SongModel): readonly OverlayRect[] {
+  const shownTracks = document.hitIndex.systems[0]?.staves.map((staff) => staff.trackIndex) ?? [];
   return systemBreaksOf(song, systemBreakScope(song, shownTracks)).flatMap((barIndex) => {
-    const placement = placements.get(barIndex - 1);
+    const placement = barPlacement(document, barIndex - 1);
     const span = lineSpan(placement?.system.staves ?? []);
     return placement && span ? [{ x: placement.bar.end, y: span.top, w: 0, h: span.height }] : [];
   });
