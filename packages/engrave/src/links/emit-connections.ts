@@ -95,12 +95,12 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const to = anchorOf(link.to);
   const reference = from ?? to;
   if (!reference || (link.from && !from) || (link.to && !to)) return undefined;
-  const stub = metrics.connectionStubLength * px + reference.halfWidth;
+  const stub = metrics.connectionStubLength * px;
   const isSlide = link.kind === "slide";
   const start = from
     ? point(isSlide ? from.end : from.x + from.halfWidth, from.y)
-    : point(Math.max(systemLeft, reference.x - stub), reference.y);
-  const openEnd = isSlide ? Math.min(notesRight, reference.x + stub) : notesRight;
+    : point(Math.max(systemLeft, reference.x - reference.halfWidth - stub), reference.y);
+  const openEnd = isSlide ? Math.min(notesRight, start.x + stub) : notesRight;
   const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
   return { link, reference, start, end, clearEnd, fingers: to?.fingers ?? [], isOpen: !from || !to };

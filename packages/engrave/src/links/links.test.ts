@@ -216,6 +216,19 @@ test("a slide into the next system can be told from its string, on both sides", 
   expect(slides).toHaveLength(2);
 });
 
+test("a slide out of an artificial harmonic at the end of a line runs on from the fret that sounds", () => {
+  const model = withFields(song("w@2:7 | w@2:7+harmonic=artificial+slide=shift | w@2:5"), {
+    "tracks[0].showStandardNotation": false,
+  });
+  const items = drawn(model, { width: 30 });
+  const sounding = items.find((item) => item.kind === "text" && item.text === "<19>");
+  const [slide] = items.flatMap((item) =>
+    item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item] : [],
+  );
+  expect(slide!.x).toBeGreaterThan((sounding as { readonly x: number }).x);
+  expect(slide!.x2).toBeGreaterThan(slide!.x + 1);
+});
+
 test("the label of a slide over a bar line stands beside the bar line", () => {
   const fields = { "tracks[0].showStandardNotation": false, barNumberDisplay: "hide" };
   const model = withFields(song("h h@3:5+slide=legato | e@3:7 e q h"), fields);
