@@ -1,6 +1,7 @@
 import { type BarModel, type BeatModel, beatStarts, leadsToNext } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { smallHeadsSpan } from "../bends/helper-heads.ts";
+import { releaseArrows } from "../bends/shapes.ts";
 import { slideMarkWidth } from "../links/emit-connections.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
@@ -225,7 +226,11 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       leadingWidth: isGrace ? 0 : leadingWidthOf(beat, metrics),
       linkWidth: isRest
         ? 0
-        : Math.max(linkWidthOf(event, isLone, metrics), besideRoom(frets[index]!)) * scale,
+        : Math.max(
+            linkWidthOf(event, isLone, metrics),
+            besideRoom(frets[index]!),
+            staff.kind === "tab" ? releaseWidthOf(beat) : 0,
+          ) * scale,
       restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
     };
@@ -294,6 +299,17 @@ function linkWidthOf(
   }
   return width;
 }
+
+/** Room on tablature for bends that come down: their arrows stand side by side. Staff spaces. */
+const releaseWidthOf = ({ notes }: BeatModel): number =>
+  Math.max(
+    0,
+    ...notes.map(({ bend, tiedToPrevious }) =>
+      bend ? ARROW_WIDTH * releaseArrows(bend, tiedToPrevious === true) : 0,
+    ),
+  );
+
+const ARROW_WIDTH = 1.2;
 
 /** What must be seen of a tie, a slur or a slide between its notes, in staff spaces. */
 const LEAST_LINK = 1.7;

@@ -1,6 +1,6 @@
 import type { Bend, BendType, SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
-import { glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { glyphAdvance, type Primitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, widthOf } from "../testing.ts";
 
@@ -276,6 +276,22 @@ test("the arrow of a bent fret passes beside the frets above it", () => {
   const frets = primitives.flatMap((item) => (item.kind === "text" && item.text === "5" ? [item.x] : []));
   const [arrow] = arrowHeads(primitives);
   expect(arrow![0]!.x).toBeGreaterThan(Math.max(...frets) + widthOf("5", 1.4));
+});
+
+test.each([
+  ["a bend and its release", "q@3:17", "bendRelease", [0, 30, 60], [0, 4, 0]],
+  ["those of an artificial harmonic", "q@3:17+harmonic=artificial", "bendRelease", [0, 30, 60], [0, 4, 0]],
+  ["a note that is struck bent", "q@3:17", "prebendRelease", [0, 60], [4, 0]],
+] as const)("between close frets, the arrows of %s stand apart", (_, first, type, offsets, values) => {
+  const shape = bend(type, ...offsets.map((offset, index) => [offset, values[index]!] as const));
+  const model = bent(song(`${first} q@3:9 q q`), { "0.0": shape }, "tab");
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 10 });
+  const [up, down] = arrowHeads(primitives).map((points) => points.map(({ x }) => x));
+  const [fret, next] = ["17", "9"].map(
+    (text) => primitives.find((item) => item.kind === "text" && item.text === text) as TextPrimitive,
+  );
+  expect(Math.min(...down!)).toBeGreaterThan(Math.max(...up!, fret!.x + widthOf("17", 1.4)) - 0.1);
+  expect(Math.max(...down!)).toBeLessThan(next!.x);
 });
 
 test("strings that begin bent move in one line", () => {

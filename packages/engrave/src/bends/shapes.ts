@@ -24,6 +24,14 @@ export function bendRender(bend: Bend, isTied: boolean, normalizeOffsets: boolea
   return { points: rise && bend.type === "prebend" ? points.slice(0, 1) : points, rise };
 }
 
+/** The arrows that tablature draws behind the fret of a bend that goes up and comes down; 0 for any other. */
+export function releaseArrows(bend: Bend, isTied: boolean): number {
+  const { points, rise } = bendRender(bend, isTied, true) ?? { points: [], rise: false };
+  if (!points.some(({ value }, index) => value < (points[index - 1]?.value ?? 0))) return 0;
+  if (rise) return 1;
+  return points[0]!.value === 0 ? 2 : 0;
+}
+
 /** The drawable points of a beat's whammy; undefined for a rest and for a beat without one. */
 export const whammyPointsOf = (beat: BeatModel): readonly RenderPoint[] | undefined =>
   beat.isRest || !beat.whammy ? undefined : whammyRenderPoints(beat.whammy);
