@@ -243,10 +243,16 @@ test("a full bar with a rest has room there", async () => {
   );
 });
 
-test("notes that a new tuning has no string for are counted", async () => {
-  open("h@6:3 h@1:5,5:2 | w@1:7");
-  const { text } = await client().call("setTuning", { trackIndex: 0, tuning: [28, 33, 38, 43] });
-  expect(text).toContain("applied(Tuning). 2 note(s) on strings that are gone were deleted");
+test("what is set on a track or the song is said to be there, not where the user's cursor is", async () => {
+  open(withFields(song("w | w\nh@6:3 h@1:5,5:2 | w@1:7"), { tempoLabel: "Andante" }), { barIndex: 1 });
+  const { call } = client();
+  expect(await call("setTuning", { trackIndex: 1, tuning: [28, 33, 38, 43] })).toMatchObject({
+    text: "applied(Tuning). trackIndex 1, Guitar, is tuned to E1 A1 D2 G2. 2 note(s) on strings that are gone were deleted. no validation errors. The user can undo it with ⌘Z",
+    data: { focus: null },
+  });
+  const setTempo = async (tempoBpm: number) => (await call("setSongInfo", { tempoBpm })).text;
+  expect(await setTempo(80)).toBe("applied(Song Info). no validation errors. The user can undo it with ⌘Z");
+  expect(await setTempo(180)).toContain("“Andante” no longer stands at the start: it doesn't fit 180 bpm");
 });
 
 test("each call is a step of its own, however quickly they follow", async () => {

@@ -118,12 +118,13 @@ async function applyCommand(
   const options = { reflow: REFLOW_OFF, keepsSelection, isByClient: true };
   if (!result || !editFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
   const { model, undoStack } = scoreStore.getState();
+  const hasPlace = result.selection !== before.selection;
   const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
   const unmet = findUnmet(model);
   return {
     applied: true,
     undoLabel: aiLabel(undoStack.at(-1)!.label),
-    focus: { trackIndex, barIndex, voiceIndex, beatIndex },
+    ...(hasPlace && { focus: { trackIndex, barIndex, voiceIndex, beatIndex } }),
     isCursorThere: !keepsSelection,
     about: describe(model, before.model),
     wayBack: `The user can undo it with ${formatCombo("Mod+z")}${unmet ? `. But ${unmet.message}` : ""}`,
@@ -198,7 +199,7 @@ interface AppliedEdit {
   readonly applied: true;
   /** What the user's history calls it, in English. */
   readonly undoLabel: string;
-  /** Where the edit ended; not told after undo and redo. */
+  /** Where the edit ended; not told after undo and redo, and when it was made nowhere in the music. */
   readonly focus?: BeatAddress;
   /** The cursor has gone there. Otherwise the user needs it elsewhere. */
   readonly isCursorThere?: boolean;

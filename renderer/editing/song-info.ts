@@ -25,9 +25,13 @@ export const setSongInfo =
     return editResult(state, changed, "command.songInfo");
   };
 
-/** The tempo with which the song begins: a change at its very start overrides the song's own. */
-export const initialTempoOf = ({ masterBars, tempoBpm }: SongModel): number =>
-  masterBars[0]?.tempoChanges?.findLast(isAtStart)?.bpm ?? tempoBpm;
+/** The tempo with which the song begins, and its words: a change at its very start overrides the song's own. */
+export const initialTempoOf = ({
+  masterBars,
+  tempoBpm: bpm,
+  tempoLabel: label,
+}: SongModel): { readonly bpm: number; readonly label?: string | undefined } =>
+  masterBars[0]?.tempoChanges?.findLast(isAtStart) ?? { bpm, label };
 
 const isAtStart = ({ position }: TempoChange): boolean => position === 0;
 

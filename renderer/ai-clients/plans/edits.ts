@@ -14,6 +14,7 @@ import {
   type NoteValue,
   type SongModel,
   trackKind,
+  tuningNoteNames,
   updateTrack,
   voiceAt,
   withField,
@@ -25,6 +26,7 @@ import {
   advanceAtSongEnd,
   deleteBar,
   enterFret,
+  initialTempoOf,
   insertBar,
   isValidArticulation,
   setAccent,
@@ -61,6 +63,7 @@ import {
   type TargetProblem,
   type ToolPlan,
   unchanged,
+  withoutPlace,
   write,
 } from "./plan.ts";
 import { barFullProblem, barProblem, targetProblem, trackProblem } from "./targets.ts";
@@ -179,8 +182,15 @@ export const planSetSongInfo: Planner = (args) => {
     commands.push(setInitialTempo(tempoBpm));
   }
   if (commands.length === 0) return invalidArgs("specify at least one field to change");
-  return write(sequence(commands, "command.songInfo"));
+  return write(sequence(commands, "command.songInfo"), undefined, undefined, lostTempoWord);
 };
+
+/** A tempo name that promises another tempo goes with the old one. */
+function lostTempoWord(after: SongModel, before: SongModel): string | null {
+  const { label } = initialTempoOf(before);
+  const { bpm, label: left } = initialTempoOf(after);
+  return !label || left ? null : `“${label}” no longer stands at the start: it doesn't fit ${bpm} bpm`;
+}
 
 export const planAddTrack: Planner = ({ preset }, { trackPresetName }) =>
   isTrackPresetId(preset)
@@ -236,14 +246,16 @@ export const planSetTuning: Planner = ({ trackIndex: index, tuning, outOfRange =
     return invalidArgs("every tuning element must be a MIDI number (integer)");
   if (!isOneOf(toolChoices.outOfRange, outOfRange)) return invalidArgs("outOfRange must be delete or clamp");
   return write(
-    setTuning(trackIndex, tuning, outOfRange),
+    withoutPlace(setTuning(trackIndex, tuning, outOfRange)),
     (song) => trackProblem(song, trackIndex) ?? missingStrings(song, trackIndex),
     undefined,
     (after, before) => {
       const [left, had] = [after, before].map(({ tracks }) =>
         countNotes(tracks[trackIndex]!.bars.flatMap(({ voices }) => voices)),
       ) as [number, number];
-      return left < had ? `${had - left} note(s) on strings that are gone were deleted` : null;
+      const { name, tuning: now = [] } = after.tracks[trackIndex]!;
+      const tuned = `trackIndex ${trackIndex}, ${name}, is tuned to ${tuningNoteNames(now, "lowToHigh").join(" ")}`;
+      return left < had ? `${tuned}. ${had - left} note(s) on strings that are gone were deleted` : tuned;
     },
   );
 };

@@ -31,6 +31,7 @@ interface ReadPlan {
 
 export interface WritePlan {
   readonly kind: "write";
+  /** Its selection is the place that it edits; the one that it was given stands for none. */
   readonly command: EditCommand;
   /** Why the command gave nothing for this song. */
   readonly diagnose: (model: SongModel) => TargetProblem;
@@ -126,6 +127,14 @@ export const atCursor =
   (position: CursorPosition, command: EditCommand): EditCommand =>
   ({ model }) =>
     model.tracks[position.trackIndex] ? command({ model, selection: collapseTo(position) }) : null;
+
+/** The command as one that is made nowhere in the music. */
+export const withoutPlace =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const result = command(state);
+    return result && { ...result, selection: state.selection };
+  };
 
 /** Commands that move nothing, one after the other as a single edit, without those that change nothing. */
 export const sequence =
