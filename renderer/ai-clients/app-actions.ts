@@ -24,7 +24,7 @@ import {
   type ReplaceAction,
   refused,
 } from "./plans/plan.ts";
-import { describeWarning, someOf, unfilledBars } from "./reading.ts";
+import { describeWarning, heardTracks, mixWords, someOf, unfilledBars } from "./reading.ts";
 import { hasCopy, hasOldCopy, noteReading } from "./seen-songs.ts";
 import { messageOf } from "./tool-error.ts";
 
@@ -155,12 +155,20 @@ function exportMidiToPath(action: ExportAction): Promise<AppActionResult> {
 /** Renders the song as it plays. Ends early, without a file, when nobody waits for it any more. */
 async function exportAudioToPath(action: ExportAction, signal: AbortSignal): Promise<AppActionResult> {
   const { renderAudioWav } = await import("../sound/render/render-song.ts");
+  const unheard = heardTracks().filter(({ isHeard }) => !isHeard);
   const bytes = await renderAudioWav(audioRenderRequest(), { isCancelled: () => signal.aborted });
   if (!bytes || signal.aborted)
     return refused("cancelled", "audio rendering was cancelled (the caller stopped waiting)", {
       path: action.path,
     });
-  return writeExportBytes(action, "WAV", bytes, wavExportFilter());
+  const written = await writeExportBytes(action, "WAV", bytes, wavExportFilter());
+  if (!written.ok || unheard.length === 0) return written;
+  const names = unheard.map((heard) => `trackIndex ${heard.index}, ${heard.track.name} (${mixWords(heard)})`);
+  return {
+    ...written,
+    message: `${written.message}. It leaves out what the user doesn't hear at the moment: ${someOf(names)}. Only they can change that`,
+    data: { ...written.data, unheardTracks: unheard.map(({ index }) => index) },
+  };
 }
 
 async function writeExportBytes(

@@ -1,6 +1,7 @@
 import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { playbackStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
 
 startAfresh();
@@ -53,6 +54,24 @@ test("all other tracks are lists of beats, and middle C reads as the tuner shows
       "  0. half.: C4",
     ].join("\n"),
   );
+});
+
+test("a track is muted or solo when the user hears it so, whatever the file says", async () => {
+  open(withFields(song("w\nw\nw"), { "tracks[0].isMute": true }));
+  playbackStore.toggleTrackMute(0);
+  playbackStore.toggleTrackMute(1);
+  playbackStore.toggleTrackSolo(2);
+  const { text, data } = await client().call("getTracksSummary");
+  expect(text.split("\n").map((line) => line.split("1 bars")[1])).toEqual([
+    ", silent while others are solo)",
+    ", muted)",
+    ", solo)",
+  ]);
+  expect(data?.tracks).toMatchObject([
+    { isMute: false, isSolo: false },
+    { isMute: true, isSolo: false },
+    { isMute: false, isSolo: true },
+  ]);
 });
 
 test("a range of bars says how full they are, and what sounds", async () => {

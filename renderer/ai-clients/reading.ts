@@ -4,6 +4,7 @@ import {
   barFillMeter,
   type ConversionWarning,
   drumLabel,
+  groupMemberIndexes,
   isPercussionNote,
   isPitchedNote,
   midiNumberOf,
@@ -22,8 +23,10 @@ import {
   validationErrors,
   voiceAt,
 } from "@quavrelle/model";
-import { scoreStore } from "../editing/index.ts";
+import { trackMixerAssignments } from "@quavrelle/sequence";
+import { initialTempoOf, scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
+import { audioRenderRequest } from "../sound/index.ts";
 import { aiLabel } from "./words.ts";
 
 /*
@@ -61,7 +64,8 @@ export const songDocumentPayload = ({ model }: ReadContext): ToolPayload => ({
 });
 
 export function songMetadataPayload({ model, dirty, filePath, canUndo, canRedo }: ReadContext): ToolPayload {
-  const { title, subtitle, artist, album, words, music, tempoBpm, tempoLabel, tracks, masterBars } = model;
+  const { title, subtitle, artist, album, words, music, tracks, masterBars } = model;
+  const { bpm: tempoBpm, label: tempoLabel } = initialTempoOf(model);
   const texts = { subtitle, artist, album, words, music, tempoLabel };
   return {
     text:
@@ -81,8 +85,9 @@ export function songMetadataPayload({ model, dirty, filePath, canUndo, canRedo }
   };
 }
 
-export function tracksSummaryPayload({ model }: ReadContext): ToolPayload {
-  const tracks = model.tracks.map((track, index) => ({
+export function tracksSummaryPayload(): ToolPayload {
+  const heard = heardTracks();
+  const tracks = heard.map(({ track, index, isMute, isSolo }) => ({
     index,
     name: track.name,
     kind: trackKind(track),
@@ -92,16 +97,44 @@ export function tracksSummaryPayload({ model }: ReadContext): ToolPayload {
     barCount: track.bars.length,
     volume: track.volume ?? null,
     balance: track.balance ?? null,
-    isMute: track.isMute ?? false,
-    isSolo: track.isSolo ?? false,
+    isMute,
+    isSolo,
     autoLetRing: track.autoLetRing ?? false,
     staffOfPrevious: track.staffOfPrevious ?? false,
     percussionArticulations: percussionArticulationNames(track),
   }));
   const lines = tracks.map(
-    ({ index, name, kind, barCount }) => `${index}: ${name} (${kind}, ${barCount} bars)`,
+    ({ index, name, kind, barCount }) =>
+      `${index}: ${name} (${[kind, `${barCount} bars`, ...mixWords(heard[index]!)].join(", ")})`,
   );
   return { text: lines.join("\n") || "no tracks", data: { tracks } };
+}
+
+interface HeardTrack {
+  readonly track: TrackModel;
+  readonly index: number;
+  readonly isMute: boolean;
+  readonly isSolo: boolean;
+  readonly isHeard: boolean;
+}
+
+/** The tracks as the user hears them at the moment. What is muted or solo on one staff of an instrument is so on all. */
+export function heardTracks(): readonly HeardTrack[] {
+  const { song, mutedTracks, soloTracks } = audioRenderRequest();
+  return trackMixerAssignments(song, mutedTracks, soloTracks).map(({ trackIndex: index, state }) => {
+    const staves = groupMemberIndexes(song, index);
+    const [isMute, isSolo] = [mutedTracks, soloTracks].map((list) =>
+      staves.some((staff) => list.includes(staff)),
+    );
+    return { track: song.tracks[index]!, index, isMute: isMute!, isSolo: isSolo!, isHeard: !state.muted };
+  });
+}
+
+/** "muted" or "solo", and nothing for a track that is just heard. */
+export function mixWords({ isMute, isSolo, isHeard }: HeardTrack): readonly string[] {
+  if (isMute) return ["muted"];
+  if (isSolo) return ["solo"];
+  return isHeard ? [] : ["silent while others are solo"];
 }
 
 /** A drum that is hit in several ways has an entry for each: the name of the stroke and the note tell them apart. */

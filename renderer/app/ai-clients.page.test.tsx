@@ -3,7 +3,7 @@ import { song } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { showDocument } from "../files/index.ts";
-import { openDialog, windowStore } from "../state/index.ts";
+import { openDialog, playbackStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 let host: FakeHost;
@@ -64,6 +64,18 @@ test("a title that a question interrupts is typed on where the caret was", async
   await expect.element(title).toHaveFocus();
   await userEvent.keyboard("Joy");
   await expect.element(title).toHaveValue("Ode to Joy");
+});
+
+test("a WAV without a muted track says so", async () => {
+  const { file } = globalThis.quavrelle!;
+  file.export = async ({ path }) => ({ path, viaDialog: false });
+  showDocument(song("q\nq"));
+  playbackStore.toggleTrackMute(1);
+  call(1, "exportAudio", { path: "/a.wav" });
+  expect((await answerTo(1)).result).toMatchObject({
+    text: "exported WAV to /a.wav. It leaves out what the user doesn't hear at the moment: trackIndex 1, Guitar (muted). Only they can change that",
+    data: { ok: true, unheardTracks: [1] },
+  });
 });
 
 test("one song is rendered at a time, until nobody waits for it", async () => {
