@@ -48,7 +48,7 @@ export function Keyboard() {
 /** As a right click there would. Nothing happens while the cursor is out of sight. */
 function openMenuAtCursor(): void {
   const cursor = document.querySelector(".edit-cursor")?.getBoundingClientRect();
-  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom } });
+  if (cursor) windowStore.setState({ scoreMenuAt: { x: cursor.right, y: cursor.bottom, pasteAt: null } });
 }
 
 interface KeyboardControllerProps {

@@ -1,10 +1,12 @@
 import { actionLabel, actionShortcut, type MenuActionId } from "@quavrelle/bridge";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
+import { type CursorPosition, collapseTo, type Selection } from "@quavrelle/model";
+import { useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "zustand";
 import { ContextMenu, type MenuItem } from "../controls/index.ts";
-import { documentViewStore, scoreStore } from "../editing/index.ts";
-import { playbackStore, useT, windowStore } from "../state/index.ts";
+import { documentViewStore, holdSelection, scoreStore } from "../editing/index.ts";
+import { playbackStore, useT, type WindowFields, windowStore } from "../state/index.ts";
 import {
   type ActionContext,
   isActionAvailable,
@@ -19,12 +21,18 @@ export function ScoreMenu() {
   return place && <OpenScoreMenu {...place} />;
 }
 
-function OpenScoreMenu({ x, y }: { x: number; y: number }) {
+function OpenScoreMenu({ x, y, pasteAt }: NonNullable<WindowFields["scoreMenuAt"]>) {
   const { t } = useT();
   const { model, selection, inputLength } = useStore(scoreStore);
   const { isPlaying, isLoopEnabled } = useStore(playbackStore);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const systemBreakScope = shownSystemBreakScope();
+  const pasteSelection = useHeldPlace(pasteAt);
+  const choose = (id: MenuActionId) => {
+    const place = pasteSelection();
+    if (id === "edit.paste" && place) scoreStore.setSelection(place);
+    runAction(id);
+  };
   const context = {
     model,
     selection,
@@ -39,10 +47,23 @@ function OpenScoreMenu({ x, y }: { x: number; y: number }) {
       x={x}
       y={y}
       ariaLabel={t("app.scoreMenu.a11y")}
-      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, runAction)}
+      items={contextMenuItems(CONTEXT_MENU_TREE, context, t, choose)}
       onClose={closeScoreMenu}
     />
   );
+}
+
+/** The place as a selection, wherever an AI client's edits have moved it by then; null when it is gone. */
+function useHeldPlace(place: CursorPosition | null): () => Selection | null {
+  const letGo = useRef<ReturnType<typeof holdSelection> | null>(null);
+  useEffect(() => {
+    letGo.current = place && holdSelection(collapseTo(place));
+    return () => void letGo.current?.();
+  }, [place]);
+  return () => {
+    const held = letGo.current?.();
+    return held && held.focus.beatIndex >= 0 ? held : null;
+  };
 }
 
 /** The menu is gone when this returns: actions are refused while a menu is open, and the choice comes next. */

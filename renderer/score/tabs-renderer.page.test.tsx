@@ -117,7 +117,7 @@ test.each([
   const inside = fire("contextmenu", { ...b, button: 2 });
   expect(inside.defaultPrevented).toBe(true);
   expect(props.selection.focus.beatIndex).toBe(3);
-  expect(onContextMenuAt).toHaveBeenCalledOnce();
+  expect(onContextMenuAt).toHaveBeenCalledExactlyOnceWith(expect.anything(), null);
 
   fire("pointerdown", b);
   fire("pointermove", a);
@@ -182,9 +182,10 @@ describe("in bars of two voices", () => {
     show({ selection: collapseTo(inBass(0)) });
     fire("contextmenu", { ...from, button: 2 });
     expect(props.selection).toEqual(collapseTo(selected.anchor));
+    expect(onContextMenuAt).toHaveBeenLastCalledWith(expect.anything(), gap);
   });
 
-  test("a menu opens where the cursor stands already, so that a voice can be pasted there", () => {
+  test("a menu opens where the cursor stands already", () => {
     show({ song: chords, selection: collapseTo(inBass(0)) });
     const point = pointAt({ ...at(1, 2), string: 6 });
     fire("pointerdown", point);

@@ -95,8 +95,8 @@ export function Score() {
   );
 }
 
-const openScoreMenu = ({ clientX, clientY }: MouseEvent): void =>
-  windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY } });
+const openScoreMenu = ({ clientX, clientY }: MouseEvent, pasteAt: CursorPosition | null): void =>
+  windowStore.setState({ scoreMenuAt: { x: clientX, y: clientY, pasteAt } });
 
 /**
  * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way. Where

@@ -27,8 +27,11 @@ export interface ScorePointerProps {
   readonly selection: Selection;
   /** Moves the focus to the position; the anchor stays when `extend` is true. */
   readonly onPointerSelect: (position: CursorPosition, extend: boolean) => void;
-  /** Opens the score's menu at the pointer; the selection stands there already. */
-  readonly onContextMenuAt?: (event: MouseEvent) => void;
+  /**
+   * Opens the score's menu at the pointer; the selection stands there already, on a beat that is there. What is pasted goes
+   * where a click would lead, or in place of what is selected.
+   */
+  readonly onContextMenuAt?: (event: MouseEvent, pasteAt: CursorPosition | null) => void;
 }
 
 /** Turns clicks, drags and the menu button into places in the song. */
@@ -83,11 +86,11 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     event.preventDefault();
     // All that lies in the frame of a selection is within it, whatever voice it belongs to.
     const inVoice = view?.hitTest(event.clientX, event.clientY, { preferredVoice: focus.voiceIndex });
-    // Where the cursor stands already it stays, so that a voice can begin there with what is pasted.
+    const isSelected = selectionContainsPosition(selection, inVoice ?? position);
+    // Where the cursor stands already it stays.
     const isAtCursor = isSameValue({ ...position, string: focus.string }, focus);
-    if (!selectionContainsPosition(selection, inVoice ?? position))
-      onPointerSelect((!isAtCursor && beatOfClick(pointed)) || position, false);
-    onContextMenuAt?.(event);
+    if (!isSelected) onPointerSelect((!isAtCursor && beatOfClick(pointed)) || position, false);
+    onContextMenuAt?.(event, isSelected ? null : position);
   };
 
   const isOnMusic = ({ clientY }: Point): boolean => {

@@ -1,7 +1,7 @@
 import type { AutosaveEntry, RecentFile } from "@quavrelle/bridge";
 import type { UnsupportedItem } from "@quavrelle/engrave";
 import type { MessageKey } from "@quavrelle/i18n";
-import type { BeatAddress, ConversionWarning } from "@quavrelle/model";
+import type { BeatAddress, ConversionWarning, CursorPosition } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import type { SequenceVisual } from "@quavrelle/view";
 import { detailOf } from "./failures.ts";
@@ -29,8 +29,8 @@ export interface WindowFields {
   readonly unsaved: UnsavedPrompt | null;
   /** A field beside the score holds a text that isn't in the song yet. */
   readonly isTyping: boolean;
-  /** In window coordinates; null while the score's menu is closed. */
-  readonly scoreMenuAt: { readonly x: number; readonly y: number } | null;
+  /** Null while the score's menu is closed. */
+  readonly scoreMenuAt: ScoreMenuPlace | null;
 
   /** The sound file that is on its way, with how much of it is made, 0 to 1; null while there is none. */
   readonly audioExport: { readonly title: string; readonly progress: number } | null;
@@ -99,6 +99,14 @@ export const clearError = (): void => windowStore.setState({ error: null });
 export function reportFailure(log: string, key: MessageKey, error: unknown): void {
   console.error(log, error);
   showError(getTranslator().t(key, { detail: detailOf(error) }));
+}
+
+interface ScoreMenuPlace {
+  /** In window coordinates. */
+  readonly x: number;
+  readonly y: number;
+  /** Where its Paste writes; null where that is the selection, as for all its other commands. */
+  readonly pasteAt: CursorPosition | null;
 }
 
 /** What the page of music offers to the rest of the window. */
