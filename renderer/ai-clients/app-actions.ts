@@ -1,5 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import { isSameValue } from "@quavrelle/model";
+import { isSameList, isSameValue, type SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -12,7 +12,7 @@ import {
   midiExportFilter,
   previewGpExportWarnings,
   saveOpenDocument,
-  showDocument,
+  showClientSong,
   wavExportFilter,
 } from "../files/index.ts";
 import { audioRenderRequest, heardSong } from "../sound/index.ts";
@@ -114,10 +114,11 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   // The changes are on their way to the disk when this returns: nothing has to wait for them.
   void flushAutosave();
   const { model: before, selection, isCursorPlaced } = scoreStore.getState();
-  const isRevised = hasCopy(client);
-  showDocument(song, { dirty: true });
+  const isChanged = hasCopy(client);
+  const isRevised = isChanged && hasSameTracksAndBars(before, song);
+  showClientSong(song, isRevised);
   // The user goes on where they were: their next key would write into the first bar.
-  if (isRevised && isCursorPlaced) scoreStore.setSelection(selection);
+  if (isChanged && !isRevised && isCursorPlaced) scoreStore.setSelection(selection);
   noteReading(client, true);
   const trackCount = song.tracks.length;
   const barCount = song.masterBars.length;
@@ -130,6 +131,14 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
     data: { trackCount, barCount, undoCleared: true },
   };
 }
+
+/** Whether each place of one song is there in the other, too. */
+const hasSameTracksAndBars = (a: SongModel, b: SongModel): boolean =>
+  a.masterBars.length === b.masterBars.length &&
+  isSameList(
+    a.tracks.map(({ name }) => name),
+    b.tracks.map(({ name }) => name),
+  );
 
 const sentences = (first: string, more: readonly (string | null)[]): string =>
   [first, ...more].filter(Boolean).join(". ");

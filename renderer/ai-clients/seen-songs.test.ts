@@ -1,9 +1,17 @@
 import { collapseTo, type EditCommand } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { deleteBar, insertBar, moveTrack, removeTrack, scoreStore } from "../editing/index.ts";
+import {
+  deleteBar,
+  documentViewStore,
+  insertBar,
+  moveTrack,
+  removeTrack,
+  scoreStore,
+} from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { playbackStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
 
 startAfresh();
@@ -56,15 +64,36 @@ test("a client that replaced the song knows it, until the user goes on", async (
   expect(answer.data).toMatchObject({ reason: "outdated" });
 });
 
-test.each([
-  ["a revised copy leaves the user where they were", read, 1],
-  ["a new song begins at its start", () => {}, 0],
-])("%s", async (_, before, barIndex) => {
+test.each<[what: string, hasRead: boolean, bars: string, barIndex: number, isWorkKept: boolean]>([
+  ["goes on in a revised copy", true, "h h | h h", 1, true],
+  ["stays in their bar where the copy has more bars", true, "h h | h h | w", 1, false],
+  ["begins a new song at its start", false, "h h | h h", 0, false],
+])("the user %s", async (_, hasRead, bars, barIndex, isWorkKept) => {
   open("w | w");
   scoreStore.setSelection(collapseTo({ ...setFret, voiceIndex: 0, barIndex: 1 }));
-  await before();
-  await client().call("replaceDocument", { song: song("h h | h h"), confirm: true });
+  scoreStore.setState({ inputLength: { duration: "eighth", dots: 0 } });
+  playbackStore.toggleTrackMute(0);
+  playbackStore.toggleLoop();
+  documentViewStore.setScoreViewMode("single");
+  const work = () => [
+    scoreStore.getState().inputLength.duration,
+    playbackStore.getState().mutedTracks,
+    playbackStore.getState().isLoopEnabled,
+    documentViewStore.getState().scoreViewMode,
+  ];
+  if (hasRead) await read();
+  await client().call("replaceDocument", { song: song(bars), confirm: true });
   expect(scoreStore.getState().selection.focus.barIndex).toBe(barIndex);
+  expect(work()).toEqual(isWorkKept ? ["eighth", [0], true, "single"] : ["half", [], false, "multi"]);
+});
+
+test("a revised copy mutes and solos what it asks for otherwise than before", async () => {
+  open(withFields(song("w\nw\nw"), { "tracks[0].isMute": true }));
+  playbackStore.toggleTrackMute(1);
+  await read();
+  const revised = withFields(song("h h\nw\nw"), { "tracks[2].isMute": true });
+  await client().call("replaceDocument", { song: revised, confirm: true });
+  expect(playbackStore.getState().mutedTracks).toEqual([1, 2]);
 });
 
 test("who has read one song changes no other before they have read of that", async () => {

@@ -1,14 +1,20 @@
 import type { ToolRequest, ToolResponse } from "@quavrelle/bridge";
-import { song } from "@quavrelle/model/testing";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { collapseTo, type SongModel } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { CALM_MS } from "../controls/index.ts";
+import { scoreStore } from "../editing/index.ts";
 import { showDocument } from "../files/index.ts";
-import { openDialog, playbackStore, windowStore } from "../state/index.ts";
+import { nextPicture, openDialog, playbackStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 let host: FakeHost;
 let unmount: () => Promise<void>;
+/** Each test has a client of its own, which has read nothing. */
+let client = 0;
 beforeEach(async () => {
+  client += 1;
   ({ host, unmount } = await mountWindow(null));
   // Calls are answered, and drawn, when they are ready.
   waitForDrawing(false);
@@ -24,7 +30,7 @@ const call = (
   tool: ToolRequest["tool"],
   args: object,
   more: Pick<ToolRequest, "requireApproval" | "approvalBudgetMs"> = {},
-) => host.callTool({ id, client: "", tool, args: { ...args }, ...more });
+) => host.callTool({ id, client: String(client), tool, args: { ...args }, ...more });
 const answerTo = (id: number) =>
   vi.waitFor(
     () => {
@@ -76,6 +82,94 @@ test("a WAV without a muted track says so", async () => {
     text: "exported WAV to /a.wav. It leaves out what the user doesn't hear at the moment: trackIndex 1, Guitar (muted). Only they can change that",
     data: { ok: true, unheardTracks: [1] },
   });
+});
+
+describe("while the user types into a dialog, a client replaces the song", () => {
+  const open = async () => {
+    showDocument(song("q q q q"));
+    const { model } = scoreStore.getState();
+    call(1, "readSongDocument", {});
+    await answerTo(1);
+    return model;
+  };
+  const replace = async (id: number, theirs: SongModel) => {
+    call(id, "replaceDocument", { song: theirs, confirm: true });
+    expect((await answerTo(id)).result).toMatchObject({ isError: false });
+  };
+
+  test("by a revised one: they type on, there and in the fields beside the score", async () => {
+    const model = await open();
+    openDialog("section");
+    const text = page.getByRole("dialog").getByLabelText("Text");
+    await text.click();
+    await userEvent.keyboard("Cho");
+    await replace(2, { ...model, title: "Revised" });
+    await userEvent.keyboard("rus{Enter}");
+    await expect.poll(() => scoreStore.getState().model.masterBars[0]?.section?.text).toBe("Chorus");
+
+    await page.getByRole("tab", { name: "Song" }).click();
+    await page.getByLabelText("Artist", { exact: true }).click();
+    call(3, "readSongDocument", {});
+    await answerTo(3);
+    await replace(4, { ...scoreStore.getState().model, title: "Revised again" });
+    await userEvent.keyboard("Ana{Enter}");
+    expect(scoreStore.getState().model).toMatchObject({
+      artist: "Ana",
+      title: "Revised again",
+      tracks: model.tracks,
+    });
+  });
+
+  test("by another one: the dialog goes, and the rest of the word edits nothing", async () => {
+    await open();
+    openDialog("section");
+    const dialog = page.getByRole("dialog");
+    await dialog.getByLabelText("Text").click();
+    const other = song("bass: w");
+    await replace(2, other);
+    await expect.element(dialog).not.toBeInTheDocument();
+    await userEvent.keyboard("rus 5");
+    expect(scoreStore.getState().model).toEqual(other);
+    const isWritten = async () => {
+      await userEvent.keyboard("5");
+      return scoreStore.getState().undoStack.length > 0;
+    };
+    await expect.poll(isWritten, { interval: CALM_MS + 100 }).toBe(true);
+  });
+
+  test("settings stay open over any song", async () => {
+    await open();
+    openDialog("settings", { tab: "integration" });
+    const dialog = page.getByRole("dialog", { name: "Settings" });
+    await expect.element(dialog).toBeVisible();
+    await replace(2, song("bass: w"));
+    await expect.element(dialog).toBeVisible();
+  });
+});
+
+test("the page goes along with a client's cursor, but not away from where somebody reads", async () => {
+  showDocument(song(Array(200).fill("q q q q").join(" | ")));
+  await expect.poll(() => windowStore.getState().scoreView).not.toBeNull();
+  const paper = document.querySelector(".qv-tab-canvas")!.parentElement!;
+  const write = async (barIndex: number) => {
+    // What others scroll, the view knows from the next picture on.
+    await nextPicture();
+    const id = host.responses.length + 1;
+    call(id, "setFret", { trackIndex: 0, barIndex, beatIndex: 0, string: 1, fret: 5 });
+    expect((await answerTo(id)).result).toMatchObject({ isError: false });
+    return paper.scrollTop;
+  };
+  const far = await write(150);
+  expect(far).toBeGreaterThan(1000);
+  paper.scrollTop = 500;
+  expect(await write(199)).toBe(500);
+  scoreStore.setSelection(collapseTo(at(0)));
+  await expect.poll(() => paper.scrollTop).toBe(0);
+  paper.scrollTop = 500;
+  // What is read stays in its place while the music above it grows.
+  expect(await write(0)).toBeGreaterThanOrEqual(500);
+  await userEvent.keyboard("7");
+  await expect.poll(() => paper.scrollTop).toBe(0);
 });
 
 test("one song is rendered at a time, until nobody waits for it", async () => {

@@ -75,7 +75,7 @@ export function publishWindowTitle(): readonly End[] {
   return [
     scoreStore.subscribe((state, previous) => {
       // What was typed for another song is gone, though the field keeps the focus.
-      if (state.documentInstance !== previous.documentInstance) windowStore.setState({ isTyping: false });
+      if (state.songInstance !== previous.songInstance) windowStore.setState({ isTyping: false });
       void publish();
     }),
     uiSettingsStore.subscribe(publish),
@@ -140,21 +140,21 @@ export function keepBeatsOutOfTexts(): () => void {
  */
 export function keepCursorInSight(): readonly End[] {
   const look = () => {
-    const { model, selection, documentInstance } = scoreStore.getState();
+    const { model, selection, songInstance } = scoreStore.getState();
     const { scoreViewMode } = documentViewStore.getState();
     const { trackIndex } = selection.focus;
     const shown = scoreViewTracks(model, scoreViewMode, trackIndex);
     const isInSight = shown.includes(trackIndex);
-    return { tracks: model.tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight };
+    return { tracks: model.tracks, songInstance, scoreViewMode, trackIndex, shown, isInSight };
   };
   let last = look();
   const follow = () => {
     const before = last;
     last = look();
-    const { tracks, documentInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
-    const isNewDocument = documentInstance !== before.documentInstance;
+    const { tracks, songInstance, scoreViewMode, trackIndex, shown, isInSight } = last;
+    const isNewSong = songInstance !== before.songInstance;
     const isShownOtherwise = tracks !== before.tracks || scoreViewMode !== before.scoreViewMode;
-    if (isInSight || !(isNewDocument || (isShownOtherwise && before.isInSight))) return;
+    if (isInSight || !(isNewSong || (isShownOtherwise && before.isInSight))) return;
     const distance = (index: number) => Math.abs(index - trackIndex);
     const [nearest] = [...shown].sort((a, b) => distance(a) - distance(b));
     if (nearest !== undefined) selectTrack(nearest);

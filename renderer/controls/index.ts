@@ -162,5 +162,5 @@ export {
   type SelectOption,
 } from "./select.tsx";
 export { Tooltip } from "./tooltip.tsx";
-export { CALM_MS, useCalm } from "./use-calm.ts";
+export { CALM_MS, restKeys, useCalm } from "./use-calm.ts";
 export { type DragReorder, isDragged, useDragReorder } from "./use-drag-reorder.ts";

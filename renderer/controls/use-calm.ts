@@ -1,27 +1,57 @@
 import { useEffect, useState } from "react";
+import { focusedElement, leaveField, listen, regionOf } from "./focus.ts";
 
-/**
- * Whether the user has paused since this appeared. Keys and presses that follow each other right away were meant for
- * what was there before. What the user has asked for themselves is no surprise: then it is always so.
+/*
+ * What nobody at the window has asked for waits until their hands are free: keys and presses that follow each other right
+ * away were meant for what was there before.
  */
-export function useCalm(isSudden = true): boolean {
-  const [isCalm, setCalm] = useState(!isSudden);
-  useEffect(() => {
-    if (isCalm) return;
-    let timer = setTimeout(setCalm, CALM_MS, true);
-    const wait = () => {
-      clearTimeout(timer);
-      timer = setTimeout(setCalm, CALM_MS, true);
-    };
-    const signs = ["keydown", "pointerdown"];
-    for (const sign of signs) window.addEventListener(sign, wait, true);
-    return () => {
-      clearTimeout(timer);
-      for (const sign of signs) window.removeEventListener(sign, wait, true);
-    };
-  }, [isCalm]);
-  return isCalm;
-}
 
 /** In milliseconds. */
 export const CALM_MS = 700;
+
+/**
+ * Whether the user has paused since this appeared. What the user has asked for themselves is no surprise: then it is
+ * always so.
+ */
+export function useCalm(isSudden = true): boolean {
+  const [isCalm, setCalm] = useState(!isSudden);
+  useEffect(
+    () => (isCalm ? undefined : afterPause(["keydown", "pointerdown"], () => setCalm(true))),
+    [isCalm],
+  );
+  return isCalm;
+}
+
+/**
+ * Takes the keyboard from a field beside the score, and keeps the keys from the score until the user has paused. Those for a
+ * dialog reach it.
+ */
+export function restKeys(): void {
+  // Songs are replaced without a page as well, in tests.
+  if (!globalThis.window) return;
+  if (regionOf(document.activeElement)) leaveField();
+  const swallow = (event: KeyboardEvent) => {
+    if (!focusedElement()) event.preventDefault();
+  };
+  const end = listen({ keydown: swallow }, { capture: true });
+  afterPause(["keydown"], end);
+}
+
+/** Calls back once for so long nothing of this has happened. Gives the function that calls it off. */
+function afterPause(signs: readonly ("keydown" | "pointerdown")[], callBack: () => void): () => void {
+  const finish = () => {
+    end();
+    callBack();
+  };
+  let timer = setTimeout(finish, CALM_MS);
+  const wait = () => {
+    clearTimeout(timer);
+    timer = setTimeout(finish, CALM_MS);
+  };
+  const endListening = listen(Object.fromEntries(signs.map((sign) => [sign, wait])), { capture: true });
+  const end = () => {
+    clearTimeout(timer);
+    endListening();
+  };
+  return end;
+}

@@ -21,20 +21,20 @@ interface EditedProps<Target> {
  */
 export function Edited<Target>({ find, from, children }: EditedProps<Target>) {
   const [place, setPlace] = useState(() => {
-    const { model, selection, documentInstance } = scoreStore.getState();
-    return { model, selection: from ?? selection, documentInstance };
+    const { model, selection, songInstance } = scoreStore.getState();
+    return { model, selection: from ?? selection, songInstance };
   });
   useEffect(
     () =>
-      scoreStore.subscribe(({ model, changes, documentInstance }) => {
-        if (documentInstance !== place.documentInstance) return closeDialog();
+      scoreStore.subscribe(({ model, changes, songInstance }) => {
+        if (songInstance !== place.songInstance) return closeDialog();
         setPlace((last) =>
           last.model === model
             ? last
             : { ...last, model, selection: selectionAfter(changes, last.selection) },
         );
       }),
-    [place.documentInstance],
+    [place.songInstance],
   );
   const target = find(place.model, place.selection);
   const isGone = !target;

@@ -36,6 +36,8 @@ export interface ScoreFields {
   readonly inputLength: WrittenLength;
   /** The user has chosen where the cursor stands, or written there: it isn't merely where a client's edit took it. */
   readonly isCursorPlaced: boolean;
+  /** An AI client made the last change, not the user. */
+  readonly isByClient: boolean;
   /**
    * What the last edit, undo or redo moved, one after the other. Whoever holds a place in the song takes it along
    * with `placeAfter` each time that `model` changes.
@@ -57,6 +59,11 @@ export interface ScoreFields {
    * compares it afterwards: when it differs, the document that was meant is gone.
    */
   readonly documentInstance: number;
+  /**
+   * Grows with it when another song comes. A revised one has the same tracks and bars: whoever holds a place in the song
+   * stays there.
+   */
+  readonly songInstance: number;
 }
 
 interface ScoreActions {
@@ -106,6 +113,11 @@ export interface ReplaceOptions {
   readonly documentKey?: string;
   /** How the document was looked at when it was saved. */
   readonly view?: DocumentView | null;
+  /**
+   * It is the open song, which somebody else has changed, with the same tracks and as many bars: the user goes on in it with
+   * the same cursor, note length, mixer and view.
+   */
+  readonly isRevised?: boolean;
 }
 
 interface DocumentViewActions {
@@ -145,7 +157,7 @@ export const scoreStore = createScoreStore(playbackStore, documentViewStore);
 export function createScoreStore(playback: PlaybackStore, documentView?: DocumentViewStore): ScoreStore {
   return createPageStore<ScoreFields, ScoreActions>(
     // The song behind the start screen has no title: the window calls it untitled in the user's language.
-    { ...documentFields(createEmptySong({ title: "" })), documentInstance: 0 },
+    { ...documentFields(createEmptySong({ title: "" })), documentInstance: 0, songInstance: 0 },
     ({ getState, setState }) => {
       let group: EditGroup | null = null;
 
@@ -178,10 +190,21 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         replaceDocument: (song, options) => {
           // What follows in an open group belongs to the new document and must not lead back to the old one.
           group = null;
-          const { documentInstance } = getState();
+          const before = getState();
+          const document = {
+            ...documentFields(song, options),
+            documentInstance: before.documentInstance + 1,
+          };
+          if (options?.isRevised) {
+            const { inputLength, isCursorPlaced } = before;
+            const selection = withinSong(song, before.selection);
+            playback.followSong(before.model, song);
+            setState({ ...document, selection, inputLength, isCursorPlaced, isByClient: true });
+            return;
+          }
           playback.resetForDocument(song);
           documentView?.resetForDocument(options?.view);
-          setState({ ...documentFields(song, options), documentInstance: documentInstance + 1 });
+          setState({ ...document, songInstance: before.songInstance + 1 });
         },
         markSaved: (filePath, hasChangedSince = false) =>
           setState({ filePath, documentKey: documentKeyForPath(filePath), dirty: hasChangedSince }),
@@ -230,13 +253,14 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
 function documentFields(
   song: SongModel,
   { filePath = null, dirty = false, importWarnings = [], gpSeed = null, documentKey }: ReplaceOptions = {},
-): Omit<ScoreFields, "documentInstance"> {
+): Omit<ScoreFields, "documentInstance" | "songInstance"> {
   const selection = initialSelection(song);
   return {
     model: song,
     selection,
     inputLength: noteLengthAt({ model: song, selection }) ?? inputLengthOf({}),
     isCursorPlaced: false,
+    isByClient: false,
     changes: [],
     undoStack: [],
     redoStack: [],
@@ -259,7 +283,7 @@ function cursorBehind(
   before: ScoreFields,
   step: Pick<FinishedEdit, "model" | "selection" | "inputLength" | "changes">,
   { keepsSelection = false, isByClient = false }: StepOptions = {},
-): Pick<ScoreFields, "selection" | "inputLength" | "isCursorPlaced"> {
+): Pick<ScoreFields, "selection" | "inputLength" | "isCursorPlaced" | "isByClient"> {
   const { model, changes } = step;
   const kept = keepsSelection && selectionAfter(changes, before.selection);
   if (kept && kept.focus.beatIndex >= 0)
@@ -267,10 +291,11 @@ function cursorBehind(
       selection: withinSong(model, kept),
       inputLength: before.inputLength,
       isCursorPlaced: before.isCursorPlaced,
+      isByClient,
     };
   const selection = withinSong(model, step.selection);
   const inputLength = step.inputLength ?? followedLength(before, { model, selection });
-  return { selection, inputLength, isCursorPlaced: !isByClient };
+  return { selection, inputLength, isCursorPlaced: !isByClient, isByClient };
 }
 
 /** The selection clamped into the song; the very same one when it fits. */

@@ -23,7 +23,7 @@ export {
   restoreRecovery,
 } from "./recoveries.ts";
 export { saveOpenDocument, saveToFile, saveToNewFile } from "./save.ts";
-export { addRecentFile, loadRecentFiles, showDocument } from "./show-document.ts";
+export { addRecentFile, loadRecentFiles, showClientSong, showDocument } from "./show-document.ts";
 export {
   askBeforeClosing,
   cancelUnsaved,

@@ -1,6 +1,6 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { createPresetSong, type SongModel, type TrackPresetId } from "@quavrelle/model";
-import { leaveField } from "../controls/index.ts";
+import { leaveField, restKeys } from "../controls/index.ts";
 import { type ReplaceOptions, scoreStore } from "../editing/index.ts";
 import { dialogStore, getTranslator, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 
@@ -11,6 +11,20 @@ export function showDocument(song: SongModel, options?: ReplaceOptions): void {
   dialogStore.setState({ open: null });
   windowStore.setState({ earlierWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
   scoreStore.replaceDocument(song, options);
+}
+
+/**
+ * Puts an AI client's song in the place of the open one, which may come while the user types. In a revised one (see
+ * `ReplaceOptions`) they go on. With another one goes all that was about a place in the old song, and the keys rest for a
+ * moment; settings and the like stay open.
+ */
+export function showClientSong(song: SongModel, isRevised: boolean): void {
+  if (!isRevised) {
+    restKeys();
+    windowStore.setState({ scoreMenuAt: null });
+  }
+  windowStore.setState({ earlierWork: null, isStartScreen: false });
+  scoreStore.replaceDocument(song, { dirty: true, isRevised });
 }
 
 /** An untitled song for the preset's instrument, named in the user's language. */

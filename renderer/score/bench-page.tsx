@@ -25,12 +25,12 @@ const band = (barCount: number): SongModel =>
   );
 
 function Score() {
-  const { model, selection, documentInstance } = useStore(scoreStore);
+  const { model, selection, songInstance } = useStore(scoreStore);
   return (
     <TabsRenderer
       song={model}
       selection={selection}
-      documentInstance={documentInstance}
+      songInstance={songInstance}
       visibleTracks="all"
       displayScale={1}
       layoutMode="page"

@@ -39,7 +39,7 @@ beforeEach(() => {
   vi.spyOn(TabView.prototype, "setModel");
   props = {
     song: bars(200),
-    documentInstance: 1,
+    songInstance: 1,
     visibleTracks: "all",
     displayScale: 1,
     layoutMode: "page",
@@ -85,7 +85,7 @@ test.each([
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { song: drawn } = props;
   show();
-  show({ song: withFields(drawn, { [field]: value }), documentInstance: 2 });
+  show({ song: withFields(drawn, { [field]: value }), songInstance: 2 });
   expect(host.querySelector("[role=alert]")?.textContent).toContain("cannot be drawn");
   expect(find(".edit-cursor")).toBeNull();
   show({ song: drawn });
@@ -236,7 +236,7 @@ test("a hand that slips while it clicks selects no more than the one note", () =
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
   const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
   const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };
-  show({ song: band, documentInstance: 9, visibleTracks: [0, 1], selection: collapseTo(at(0)) });
+  show({ song: band, songInstance: 9, visibleTracks: [0, 1], selection: collapseTo(at(0)) });
   const [from, below] = [pointOf(0, 0), pointOf(0, 2, 1)];
   fire("pointerdown", from);
   fire("pointermove", below);
@@ -273,7 +273,7 @@ test("each change is engraved once, and the reading position survives edits but 
   container().scrollTop = 1000;
   show({ song: { ...props.song, title: "Edited" } });
   expect(container().scrollTop).toBeGreaterThan(900);
-  show({ song: bars(150), documentInstance: 2 });
+  show({ song: bars(150), songInstance: 2 });
   expect(container().scrollTop).toBe(0);
 });
 

@@ -59,7 +59,7 @@ import { type ScorePointerProps, useScorePointer } from "./use-score-pointer.ts"
 /** The score view, at work on the open song. */
 export function Score() {
   const model = useStore(scoreStore, (state) => state.model);
-  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const songInstance = useStore(scoreStore, (state) => state.songInstance);
   const selection = useStore(scoreStore, (state) => state.selection);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
   const displayScale = useStore(uiSettingsStore, (state) => state.displayScale);
@@ -80,7 +80,7 @@ export function Score() {
       <CursorWords />
       <TabsRenderer
         song={model}
-        documentInstance={documentInstance}
+        songInstance={songInstance}
         visibleTracks={scoreViewTracks(model, scoreViewMode, selection.focus.trackIndex)}
         displayScale={displayScale}
         layoutMode={layoutMode}
@@ -100,7 +100,7 @@ const openScoreMenu = ({ clientX, clientY }: MouseEvent, pasteAt: CursorPosition
 
 /**
  * Keeps the cursor in view wherever it goes, whenever the music is edited there, and when it is laid out another way. Where
- * the pointer has put it, the music stays under that.
+ * the pointer has put it, the music stays under that. Whoever reads elsewhere while an AI client edits the song stays there.
  * For the component that draws the score view: the music must be engraved first, as an edit may move the cursor into
  * a bar that it has only just made.
  */
@@ -111,9 +111,23 @@ function useCursorInView(
   pointedAt: RefObject<CursorPosition>,
 ): void {
   const last = useRef({ focus, song, layoutMode });
+  const isFollowed = useRef(true);
+  useLayoutEffect(
+    () =>
+      scoreStore.subscribe(({ model, isByClient }, before) => {
+        const isClientsEdit = isByClient && model !== before.model;
+        // The page still shows the song from before the edit.
+        const isInView = () => windowStore.getState().scoreView?.isInView(before.selection.focus) === true;
+        isFollowed.current = !isClientsEdit || isInView();
+      }),
+    [],
+  );
   useLayoutEffect(() => {
     const before = last.current;
     last.current = { focus, song, layoutMode };
+    const isLookedFor = isFollowed.current;
+    isFollowed.current = true;
+    if (!isLookedFor) return;
     const isLeftThere = focus === pointedAt.current || isSamePlace(focus, before.focus);
     const isInPlace = isLeftThere && layoutMode === before.layoutMode;
     if (!isInPlace || !isSameMusic(song, before.song))
@@ -137,8 +151,8 @@ const isSameMusic = (a: SongModel, b: SongModel): boolean =>
     ));
 
 export interface TabsRendererProps extends ScorePointerProps {
-  /** Changes with the open document, not with its edits. */
-  readonly documentInstance: number;
+  /** Changes with the open song, not with its edits. */
+  readonly songInstance: number;
   readonly visibleTracks: "all" | readonly number[];
   readonly displayScale: number;
   readonly layoutMode: LayoutMode;
@@ -215,7 +229,7 @@ function useTabView(
   host: RefObject<HTMLElement | null>,
   props: TabsRendererProps,
 ): EngravedSong & { readonly view: TabView | null; readonly nearby: Rect } {
-  const { song, documentInstance, visibleTracks, displayScale, layoutMode } = props;
+  const { song, songInstance, visibleTracks, displayScale, layoutMode } = props;
   const settings = tabsEngraveSettings(song, { visibleTracks, displayScale, layoutMode });
   const [view, setView] = useState<TabView | null>(null);
   const [shownLast, setShownLast] = useState<EngravedSong>({ song, document: null, isFailed: false });
@@ -251,11 +265,11 @@ function useTabView(
   useLayoutEffect(() => {
     if (!view) return;
     const last = shown.current?.view === view ? shown.current : null;
-    const isSameDocument = last?.documentInstance === documentInstance;
-    if (isSameDocument && last.song === song && sameTabsEngraveSettings(last.settings, settings)) return;
-    shown.current = { view, song, documentInstance, settings };
+    const isSameSong = last?.songInstance === songInstance;
+    if (isSameSong && last.song === song && sameTabsEngraveSettings(last.settings, settings)) return;
+    shown.current = { view, song, songInstance, settings };
 
-    view.setModel(song, settings, !isSameDocument);
+    view.setModel(song, settings, !isSameSong);
   });
 
   // Lists and log can wait: whoever types fast shouldn't at every key.
@@ -270,8 +284,8 @@ function useTabView(
     return () => cancelIdleCallback(pending);
   }, [view, document]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
-  useEffect(() => (view ? rehearseTyping(view) : undefined), [view, documentInstance]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each song
+  useEffect(() => (view ? rehearseTyping(view) : undefined), [view, songInstance]);
 
   useLayoutEffect(() => {
     if (!view || !host.current) return;
@@ -294,7 +308,7 @@ interface EngravedSong {
 interface ShownSong {
   readonly view: TabView;
   readonly song: SongModel;
-  readonly documentInstance: number;
+  readonly songInstance: number;
   readonly settings: TabsEngraveSettings;
 }
 
@@ -324,6 +338,7 @@ function useScoreView(
       scoreView: {
         visual: visual.current,
         scrollToAddress: (address) => view.scrollToAddress(address),
+        isInView: (address) => view.isInView(address),
         systemRectForBar: (barIndex) => systemWindowRect(view, barIndex),
       },
     });

@@ -38,6 +38,8 @@ interface PlaybackActions {
   toggleCountIn(): void;
   /** Stopped, no loop, and the mute and solo states that the song asks for. */
   resetForDocument(song: SongModel): void;
+  /** Mutes and solos what a changed song with the same tracks asks for otherwise than before; all else stays. */
+  followSong(before: SongModel, song: SongModel): void;
 }
 
 /** The transport's switches and the mixer's toggles for each track. Not kept between sessions. */
@@ -91,16 +93,24 @@ export const createPlaybackStore = (): PlaybackStore =>
       toggleLoop: () => setState(({ isLoopEnabled }) => ({ isLoopEnabled: !isLoopEnabled })),
       toggleMetronome: () => setState(({ isMetronomeOn }) => ({ isMetronomeOn: !isMetronomeOn })),
       toggleCountIn: () => setState(({ isCountInOn }) => ({ isCountInOn: !isCountInOn })),
-      resetForDocument: ({ tracks }) => {
-        const indexesWhere = (flag: "isMute" | "isSolo") =>
-          tracks.flatMap((track, index) => (track[flag] ? [index] : []));
+      resetForDocument: (song) =>
         setState({
           isPlaying: false,
           isLoopEnabled: false,
           toneKnobs: {},
-          mutedTracks: indexesWhere("isMute"),
-          soloTracks: indexesWhere("isSolo"),
-        });
+          mutedTracks: tracksWith(song, "isMute"),
+          soloTracks: tracksWith(song, "isSolo"),
+        }),
+      followSong: (before, song) => {
+        const followed = (list: readonly number[], flag: TrackFlag) => {
+          const [old, now] = [tracksWith(before, flag), tracksWith(song, flag)];
+          const kept = list.filter((index) => now.includes(index) || !old.includes(index));
+          return [...kept, ...now.filter((index) => !old.includes(index) && !list.includes(index))];
+        };
+        setState(({ mutedTracks, soloTracks }) => ({
+          mutedTracks: followed(mutedTracks, "isMute"),
+          soloTracks: followed(soloTracks, "isSolo"),
+        }));
       },
     }),
   );
@@ -110,6 +120,11 @@ export const playbackStore = createPlaybackStore();
 
 const SLOWEST = 0.25;
 const FASTEST = 2;
+
+type TrackFlag = "isMute" | "isSolo";
+
+const tracksWith = ({ tracks }: SongModel, flag: TrackFlag): readonly number[] =>
+  tracks.flatMap((track, index) => (track[flag] ? [index] : []));
 
 const toggleMembership = (list: readonly number[], index: number): readonly number[] =>
   list.includes(index) ? list.filter((member) => member !== index) : [...list, index];

@@ -114,6 +114,8 @@ interface ScoreView {
   /** Moves the playback cursor. */
   readonly visual: SequenceVisual;
   scrollToAddress(address: BeatAddress): void;
+  /** Whether the whole beat is in view. */
+  isInView(address: BeatAddress): boolean;
   /** The system that holds the bar, in window coordinates; null when the bar is not drawn. */
   systemRectForBar(barIndex: number): Rect | null;
 }

@@ -254,6 +254,13 @@ export class TabView {
     if (position) this.#surface.scrollTo(position.left, position.top);
   }
 
+  /** Whether the whole beat is in view. */
+  isInView(address: EngravedAddress): boolean {
+    const { viewport } = this.#surface;
+    const position = this.document && scrollPositionToShow(this.document, address, viewport);
+    return position?.left === viewport.x && position.top === viewport.y;
+  }
+
   /** Frees everything. The view does nothing from then on. */
   destroy(): void {
     this.#isDestroyed = true;

@@ -36,7 +36,7 @@ type InspectorTab = (typeof TABS)[number];
 /** Everything about what is under the cursor, its track and the song. Each change is an edit of the song. */
 export function Inspector() {
   const { t } = useT();
-  const { model, selection, documentInstance } = useStore(trailingScore);
+  const { model, selection, songInstance } = useStore(trailingScore);
   const request = useStore(uiSettingsStore, (state) => state.inspectorFocusRequest);
   const [tab, setTab] = useState<InspectorTab>("sel");
   const frame = useRef<HTMLElement>(null);
@@ -68,7 +68,7 @@ export function Inspector() {
         ariaLabel={t("inspector.a11y")}
         variant="segmented"
       />
-      <EntryPlace value={`${documentInstance} ${places[tab]}`}>
+      <EntryPlace value={`${songInstance} ${places[tab]}`}>
         {tab === "sel" && (
           <Caption
             model={model}

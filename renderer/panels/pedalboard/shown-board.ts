@@ -45,7 +45,7 @@ export type BoardSource = "own" | "song" | "app" | "factory" | "none";
 
 /** Shows the board that a track plays through when the cursor comes to it; then the user can look at the other one. */
 export function useHeardBoard(): void {
-  const documentInstance = useStore(scoreStore, (state) => state.documentInstance);
+  const songInstance = useStore(scoreStore, (state) => state.songInstance);
   const trackIndex = useStore(scoreStore, ({ model, selection }) =>
     groupHeadIndex(model, selection.focus.trackIndex),
   );
@@ -53,7 +53,7 @@ export function useHeardBoard(): void {
   useLayoutEffect(() => {
     const hasOwnBoard = scoreStore.getState().model.tracks[trackIndex]?.pedalboard !== undefined;
     pedalboardStore.setScopeKind(hasOwnBoard ? "track" : "song");
-  }, [documentInstance, trackIndex]);
+  }, [songInstance, trackIndex]);
 }
 
 /** The board that the panel shows for the focused track. */
