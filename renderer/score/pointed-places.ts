@@ -5,6 +5,7 @@ import {
   editableHitString,
   endOfSelection,
   getBeat,
+  isBefore,
   isCollapsed,
   isSilent,
   lacksBeat,
@@ -29,7 +30,7 @@ import { atSameTime } from "../editing/index.ts";
 interface Pointed {
   readonly song: SongModel;
   readonly focus: CursorPosition;
-  readonly view: Pick<TabView, "hitTest" | "signAt" | "distanceToCursor">;
+  readonly view: Pick<TabView, "hitTest" | "signAt" | "distanceToCursor" | "barsDrawnWith">;
   readonly clientX: number;
   readonly clientY: number;
 }
@@ -113,14 +114,25 @@ export function beatAtCursor(song: SongModel, cursor: CursorPosition): CursorPos
 }
 
 /**
- * From a beat to the one that is nearest to the point: the selection stays in its track and voice. A bar that is drawn as one
- * rest is selected whole.
+ * From a beat to the one that is nearest to the point: the selection stays in its track and voice. What is drawn as one rest, of
+ * one bar or several, is selected whole.
  */
 export function selectionTo(pointed: Pointed, from: CursorPosition): Selection | null {
-  const { song } = pointed;
+  const { song, view } = pointed;
   const anchor = toShownBeat(song, from);
   const end = hitIn(pointed, anchor.voiceIndex, anchor.trackIndex);
   if (!end) return null;
-  const selection = { anchor, focus: toShownBeat(song, endOfSelection(song, anchor, end)) };
-  return isCollapsed(selection) ? selection : withWholeRests(song, selection);
+  const focus = toShownBeat(song, endOfSelection(song, anchor, end));
+  if (isCollapsed({ anchor, focus })) return { anchor, focus };
+  const isForwards = isBefore(anchor, focus);
+  const reach = (place: CursorPosition, other: CursorPosition, isStart: boolean) => {
+    const { first, last } = view.barsDrawnWith(place.barIndex);
+    const barIndex = isStart ? first : last;
+    const isThere = barIndex === place.barIndex;
+    return isThere ? place : endOfSelection(song, other, { ...toMainBeat(place), barIndex, beatIndex: 0 });
+  };
+  return withWholeRests(song, {
+    anchor: reach(anchor, focus, isForwards),
+    focus: reach(focus, anchor, !isForwards),
+  });
 }

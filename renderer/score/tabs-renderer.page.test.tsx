@@ -233,6 +233,23 @@ test("a hand that slips while it clicks selects no more than the one note", () =
   fire("pointerup", press);
 });
 
+test("a drag that begins or ends on a rest for several bars selects all of them", () => {
+  const model = { ...song("w@1:5 | rw | | rw | w@1:5"), perTrackMultiBarRest: [0] };
+  show({ song: model, visibleTracks: [0], selection: collapseTo(at(0)) });
+  const [first, rest, last] = [0, 2, 4].map((bar) => pointOf(bar));
+  const selected = (from: PointerEventInit, to: PointerEventInit) => {
+    fire("pointerdown", from);
+    fire("pointermove", to);
+    fire("pointerup", to);
+    const { anchor, focus } = props.selection;
+    return [anchor.barIndex, focus.barIndex];
+  };
+  expect(selected(first!, rest!)).toEqual([0, 3]);
+  expect(selected(rest!, first!)).toEqual([3, 0]);
+  expect(selected(last!, rest!)).toEqual([4, 1]);
+  expect(selected(rest!, last!)).toEqual([1, 4]);
+});
+
 test("a selection that is dragged stays in its track, and takes the score along at the edge", async () => {
   const [guitar, bass] = [bars(60), song("bass: w")].map(({ tracks }) => tracks[0]!);
   const band = { ...bars(60), tracks: [guitar!, { ...bass!, bars: guitar!.bars }] };

@@ -90,6 +90,17 @@ export function distanceToCursor(
   return cursor ? Math.abs(cursor.beatRect.x + cursor.beatRect.w / 2 - x) : Number.POSITIVE_INFINITY;
 }
 
+/** The first and last of the bars that are drawn as one with this one: more than one in a multi-bar rest. */
+export function barsDrawnWith(
+  document: EngravedDocument,
+  barIndex: number,
+): { readonly first: number; readonly last: number } {
+  const { bar, system, systemIndex } = barPlacement(document, barIndex) ?? {};
+  if (!bar) return { first: barIndex, last: barIndex };
+  const next = system!.bars[system!.bars.indexOf(bar) + 1];
+  return { first: bar.barIndex, last: next ? next.barIndex - 1 : document.systems[systemIndex!]!.lastBar };
+}
+
 /** The whole width of the system that holds the bar; null when the bar is not drawn. */
 export function systemDocumentRect(
   { systems, documentSize }: EngravedDocument,

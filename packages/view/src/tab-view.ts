@@ -11,7 +11,7 @@ import type { PaintTheme, Rect } from "@quavrelle/paint";
 import { addressGeometry, middleOf } from "./address-geometry.ts";
 import { resolvePaintTheme } from "./element-theme.ts";
 import { type HitPreferences, nearestHitTest } from "./hit-test.ts";
-import { distanceToCursor } from "./overlay-geometry.ts";
+import { barsDrawnWith, distanceToCursor } from "./overlay-geometry.ts";
 import {
   keepNextTile,
   paintDocumentTiled,
@@ -229,6 +229,11 @@ export class TabView {
   distanceToCursor(song: SongModel, place: CursorPosition, clientX: number): number {
     const [x] = this.#inDocument(clientX, 0);
     return this.document ? distanceToCursor(this.document, song, place, x) : Number.POSITIVE_INFINITY;
+  }
+
+  /** The first and last of the bars that are drawn as one with this one: more than one in a multi-bar rest. */
+  barsDrawnWith(barIndex: number): { readonly first: number; readonly last: number } {
+    return this.document ? barsDrawnWith(this.document, barIndex) : { first: barIndex, last: barIndex };
   }
 
   #inDocument(clientX: number, clientY: number): [x: number, y: number] {
