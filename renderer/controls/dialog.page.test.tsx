@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ContextMenu } from "./context-menu.tsx";
 import { DialogShell } from "./dialog.tsx";
-import { TextField } from "./fields.tsx";
+import { StepperInput, TextField } from "./fields.tsx";
 import { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 import { Select } from "./select.tsx";
 import { pressWhileComposing, show } from "./testing/controls-testing.tsx";
@@ -160,6 +160,25 @@ describe("the frame", () => {
     await expect.element(page.getByRole("textbox")).toHaveFocus();
     await userEvent.keyboard("Joy{Enter}");
     expect(answer).toHaveBeenLastCalledWith("Ode to Joy");
+  });
+
+  test("Enter answers after a click on an arrow, and presses one that Tab led to", async () => {
+    show(
+      <DialogShell title="Tuning" onClose={onClose} onSubmit={answer}>
+        <Held from={5}>
+          {(value, set) => (
+            <StepperInput ariaLabel="Pitch" min={0} max={9} value={value} onCommit={set} format={String} />
+          )}
+        </Held>
+      </DialogShell>,
+    );
+    await page.getByRole("button", { name: "Increase" }).click();
+    await userEvent.keyboard("{Enter}");
+    expect(answer).toHaveBeenCalledOnce();
+    await expect.element(page.getByRole("status")).toHaveTextContent("6");
+    await userEvent.keyboard("{Tab}{Enter}");
+    expect(answer).toHaveBeenCalledOnce();
+    await expect.element(page.getByRole("status")).toHaveTextContent("5");
   });
 
   test("what comes into a dialog moves nothing above it", async () => {

@@ -13,6 +13,7 @@ import {
 } from "react";
 import { useT } from "../state/index.ts";
 import { classes } from "./classes.ts";
+import { regionOf } from "./focus.ts";
 import { Hint } from "./hint.tsx";
 import { IconChevronDown, IconChevronUp } from "./icons/marks.tsx";
 import { isComposing } from "./keys.ts";
@@ -61,7 +62,6 @@ export function NumberField({
   id,
   disabled = false,
 }: NumberFieldProps) {
-  const { t } = useT();
   const display = format ?? String;
   const [draft, setDraft] = useDraft(value, display);
   const submitsAtOnce = use(SubmitsAtOnce);
@@ -109,8 +109,8 @@ export function NumberField({
       selectAgain(event);
     } else if (Object.hasOwn(drafts, event.key)) {
       const next = drafts[event.key]!();
-      // An Escape that has nothing to take back is left to the dialog around the field.
-      if (event.key !== "Escape" || next !== draft) event.preventDefault();
+      if (event.key !== "Escape") event.preventDefault();
+      else if (next !== draft) keepEscape(event);
       setDraft(next);
     }
   }
@@ -154,24 +154,8 @@ export function NumberField({
       {suffix != null && <span className="affix">{suffix}</span>}
       {!hideStepper && (
         <span className="steps">
-          <button
-            type="button"
-            tabIndex={-1}
-            aria-label={t("common.increase")}
-            disabled={disabled || value >= max}
-            onClick={() => commit(value + step)}
-          >
-            <IconChevronUp size={9} />
-          </button>
-          <button
-            type="button"
-            tabIndex={-1}
-            aria-label={t("common.decrease")}
-            disabled={disabled || value <= min}
-            onClick={() => commit(value - step)}
-          >
-            <IconChevronDown size={9} />
-          </button>
+          <Arrow isUp size={9} disabled={disabled || value >= max} onClick={() => commit(value + step)} />
+          <Arrow size={9} disabled={disabled || value <= min} onClick={() => commit(value - step)} />
         </span>
       )}
     </span>
@@ -255,9 +239,7 @@ export function StepperInput({
   format,
   prefix,
 }: StepperInputProps) {
-  const { t } = useT();
-  // Beside an input, whose arrow keys do the same, the buttons are no stops.
-  const buttonStop = format ? 0 : -1;
+  const hasInput = !format;
   const [draft, setDraft] = useDraft(value, String);
   const submitsAtOnce = use(SubmitsAtOnce);
 
@@ -277,7 +259,7 @@ export function StepperInput({
       if (!commitDraft() || !submitsAtOnce) event.preventDefault();
       selectAgain(event);
     } else if (event.key === "Escape") {
-      event.preventDefault();
+      keepEscape(event);
       setDraft(null);
     }
   }
@@ -315,26 +297,50 @@ export function StepperInput({
           {...selectOnEntry}
         />
       )}
-      <button
-        type="button"
-        tabIndex={buttonStop}
-        aria-label={t("common.decrease")}
-        disabled={disabled || value <= min}
-        onClick={() => stepBy(-step)}
-      >
-        <IconChevronDown size={10} />
-      </button>
-      <button
-        type="button"
-        tabIndex={buttonStop}
-        aria-label={t("common.increase")}
+      <Arrow size={10} isStop={!hasInput} disabled={disabled || value <= min} onClick={() => stepBy(-step)} />
+      <Arrow
+        isUp
+        size={10}
+        isStop={!hasInput}
         disabled={disabled || value >= max}
         onClick={() => stepBy(step)}
-      >
-        <IconChevronUp size={10} />
-      </button>
+      />
     </span>
   );
+}
+
+interface ArrowProps {
+  isUp?: boolean;
+  size: number;
+  /** Whether Tab leads to it. Beside an input the arrow keys do the same. */
+  isStop?: boolean;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+/** A button that makes a number one step larger or smaller. After a click in a dialog, Enter is for the dialog. */
+function Arrow({ isUp = false, size, isStop = false, disabled, onClick }: ArrowProps) {
+  const { t } = useT();
+  const Icon = isUp ? IconChevronUp : IconChevronDown;
+  return (
+    <button
+      type="button"
+      tabIndex={isStop ? 0 : -1}
+      aria-label={t(isUp ? "common.increase" : "common.decrease")}
+      disabled={disabled}
+      onMouseDown={focusDialog}
+      onClick={onClick}
+    >
+      <Icon size={size} />
+    </button>
+  );
+}
+
+function focusDialog(event: MouseEvent<HTMLElement>): void {
+  const dialog = event.currentTarget.closest<HTMLElement>('[role="dialog"]');
+  if (event.button !== 0 || !dialog) return;
+  event.preventDefault();
+  dialog.focus({ preventScroll: true });
 }
 
 export interface TextFieldProps {
@@ -463,6 +469,11 @@ const entryFromBeside = {
     event.currentTarget.querySelector("input")?.focus();
   },
 };
+
+/** What takes typing back closes no dialog around the field. Beside the score it leaves the field, as in all others. */
+function keepEscape(event: KeyboardEvent<HTMLInputElement>): void {
+  if (!regionOf(event.currentTarget)) event.preventDefault();
+}
 
 /** Enter leaves the number as entering the field does, once it shows what became of the typing. */
 const selectAgain = ({ currentTarget }: KeyboardEvent<HTMLInputElement>) =>

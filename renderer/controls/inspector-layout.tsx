@@ -243,12 +243,15 @@ function AddButton({ label, children, disabled = false }: AddPopoverProps) {
     useRole(context, { role: "dialog" }),
   ]);
 
-  /** Tab goes round, as it does in every part of the window. */
+  /** Tab goes round, as it does in every part of the window, and Enter adds also after a click beside the fields. */
   const answerKey = (event: KeyboardEvent<HTMLElement>) => {
     stopGridKeys(event);
-    if (event.key !== "Tab" || event.defaultPrevented) return;
+    const { key, target, currentTarget } = event;
+    if (key === "Enter" && target === currentTarget)
+      currentTarget.querySelector<HTMLElement>('[type="submit"]')?.click();
+    if (key !== "Tab" || event.defaultPrevented) return;
     event.preventDefault();
-    moveAmong(tabStopsIn(event.currentTarget), event.shiftKey ? -1 : 1);
+    moveAmong(tabStopsIn(currentTarget), event.shiftKey ? -1 : 1);
   };
 
   return (
