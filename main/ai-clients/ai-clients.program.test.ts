@@ -89,7 +89,10 @@ test("edits wait for the user's consent, and end with the server", async () => {
   const left = [1, 2, 3].map(setFret);
   await document.getByRole("button", { name: "Approve", exact: true }).waitFor();
   await control(program, { action: "stop" });
-  for (const { text } of await Promise.all(left)) expect(text).toBe("The MCP server stopped.");
+  const [asked, ...waiting] = await Promise.all(left);
+  expect(asked).toMatchObject({ text: expect.stringContaining("may have been made: read the song") });
+  expect(asked!.data).not.toHaveProperty("applied");
+  for (const { text } of waiting) expect(text).toBe("The MCP server stopped.");
   await document.getByRole("button", { name: "Approve", exact: true }).waitFor({ state: "detached" });
 });
 

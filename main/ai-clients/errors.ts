@@ -43,6 +43,18 @@ export class McpToolFailure extends Error {
   }
 }
 
+/** The server stopped while the window had the call. Nobody waits to hear whether it was carried out. */
+export class McpUnansweredError extends Error {
+  override readonly name = "McpUnansweredError";
+  readonly code = "internal";
+
+  constructor() {
+    super(
+      "The MCP server stopped before the answer came. The change may have been made: read the song before you make it again.",
+    );
+  }
+}
+
 /** Another program listens on the port. */
 export class McpPortInUseError extends Error {
   override readonly name = "McpPortInUseError";

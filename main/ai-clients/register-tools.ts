@@ -1,7 +1,7 @@
 import type { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
-import { errorCodeOf, messageOf } from "./errors.ts";
+import { errorCodeOf, McpUnansweredError, messageOf } from "./errors.ts";
 import { type RenderImage, registerPing, registerResources, registerScoreImageTool } from "./resources.ts";
 import { toToolResult } from "./tool-result.ts";
 import {
@@ -47,7 +47,8 @@ const callTool = async (call: CallWindow, ...args: Parameters<CallWindow>): Prom
   try {
     return toToolResult(await call(...args));
   } catch (error) {
-    const data = { applied: false, error: errorCodeOf(error) };
+    const isKnown = !(error instanceof McpUnansweredError);
+    const data = { ...(isKnown && { applied: false }), error: errorCodeOf(error) };
     return toToolResult({ text: messageOf(error), data, isError: true });
   }
 };

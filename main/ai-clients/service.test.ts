@@ -121,8 +121,13 @@ test("whoever waits when the server stops is told so, and nothing more reaches t
   await client.ping();
   expect(window.sent[0]).toMatchObject(["mcp:request", { tool: "undo", requireApproval: true }]);
   await control("stop");
-  for (const answer of await Promise.all(calls))
-    expect(answer).toMatchObject({ structuredContent: { message: "The MCP server stopped." } });
+  const answers = await Promise.all(calls);
+  const stopped = { message: "The MCP server stopped.", applied: false, error: "internal" };
+  expect(answers.map(({ structuredContent }) => structuredContent)).toEqual([
+    { message: expect.stringContaining("may have been made: read the song"), error: "internal" },
+    stopped,
+    stopped,
+  ]);
   expect(window.sent.map(([channel]) => channel)).toEqual(["mcp:request", "mcp:cancel"]);
 });
 

@@ -130,7 +130,7 @@ const createMcpService = ({ settingsFile, windowCalls, sandboxed, recordUse, ...
     };
     // In a sandboxed build the user chooses the file.
     const settle = sandboxed ? {} : { settle: settleExport };
-    return windowCalls.callRenderer({ ...caller, tool, args, terms, ...settle });
+    return windowCalls.callRenderer({ ...caller, needsConsent, tool, args, terms, ...settle });
   };
 
   const startMcp = async () => {

@@ -26,13 +26,13 @@ beforeEach(async () => {
   return () => void vi.useRealTimers();
 });
 
-const call = (fret: number, terms = {}, signal?: AbortSignal) =>
+const call = (fret: number, terms = {}, more: { signal?: AbortSignal; needsConsent?: boolean } = {}) =>
   calls.callRenderer({
     client: "c",
     tool: "setFret",
     args: { fret },
     terms: () => ({ timeoutMs: 15_000, ...terms }),
-    signal,
+    ...more,
   });
 const request = (id: number, fret: number) => [
   "mcp:request",
@@ -66,7 +66,7 @@ test("only the window that was asked answers, in the agreed form", async () => {
 test("a call that is given up is withdrawn, and one that still waits never starts", async () => {
   const slow = expect(call(1)).rejects.toThrow("Quavrelle did not respond within 15000ms.");
   const client = new AbortController();
-  const cancelled = expect(call(2, {}, client.signal)).rejects.toBeDefined();
+  const cancelled = expect(call(2, {}, { signal: client.signal })).rejects.toBeDefined();
   client.abort();
   vi.advanceTimersByTime(15_000);
   await Promise.all([slow, cancelled]);
@@ -82,13 +82,16 @@ test("each call has its whole time from its turn on, however long it waited", as
   }
 });
 
-test("the server's stop ends what waits as well", async () => {
-  const stopped = [call(1), call(2), call(3)].map((answer) =>
-    expect(answer).rejects.toMatchObject({ code: "internal", message: "The MCP server stopped." }),
+test.each([
+  ["a change that the window has may have been made", true, "may have been made: read the song"],
+  ["a reading changes nothing", false, "The MCP server stopped."],
+])("the server's stop ends what waits as well: %s", async (_, needsConsent, text) => {
+  const stopped = [text, "The MCP server stopped.", "The MCP server stopped."].map((message, fret) =>
+    expect(call(fret, {}, { needsConsent })).rejects.toThrow(message),
   );
   calls.rejectPendingCalls();
   await Promise.all(stopped);
-  expect(window.sent).toEqual([request(1, 1), cancel(1, "the MCP server stopped")]);
+  expect(window.sent).toEqual([request(1, 0), cancel(1, "the MCP server stopped")]);
 });
 
 test.each([

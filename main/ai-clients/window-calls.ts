@@ -2,7 +2,13 @@ import { ipcChannels, type ToolPayload, type ToolResponse, type WindowTool } fro
 import type { Off, ShellWindow } from "@quavrelle/shell/api";
 import { type DocumentChannels, push } from "../channels/channels.ts";
 import { isRecord } from "../files/read.ts";
-import { McpNoWindowError, McpTimeoutError, McpToolFailure, McpWindowClosedError } from "./errors.ts";
+import {
+  McpNoWindowError,
+  McpTimeoutError,
+  McpToolFailure,
+  McpUnansweredError,
+  McpWindowClosedError,
+} from "./errors.ts";
 
 export interface CallOptions {
   /** Tells the client from others, as long as it runs. */
@@ -42,7 +48,7 @@ export type CallWindow = (
 ) => Promise<ToolPayload>;
 
 /** What the window is to do. */
-interface WindowCall extends Pick<CallOptions, "client" | "hasRead"> {
+interface WindowCall extends Pick<CallOptions, "client" | "hasRead" | "needsConsent"> {
   tool: WindowTool;
   args: Record<string, unknown>;
   /** Asked for when it is the call's turn: what the user has changed by then holds for it. */
@@ -189,7 +195,10 @@ export const createWindowCalls = (
 
     /** Ends every call, those that wait too: nobody who is shut out edits the song any more. */
     rejectPendingCalls(): void {
-      for (const call of [...calls]) fail(call, serverStopped(), "the MCP server stopped");
+      for (const call of [...calls]) {
+        const mayBeDone = call.needsConsent && call.id !== undefined;
+        fail(call, mayBeDone ? new McpUnansweredError() : serverStopped(), "the MCP server stopped");
+      }
     },
   };
 };
