@@ -65,12 +65,42 @@ test("a pitch is made of the whammy bar, the bend and the slide, and told only w
   expect(briefly(scheduler, 2)).toEqual(["pitchBend 0:carrier 2.5"]);
 });
 
-test("voices from before a reset are forgotten", () => {
-  const scheduler = new SequenceScheduler(documentOf([...note("a", 0, 2)]));
+test("after a reset, what has begun before it is told as held: at the key and the bend that it has by then", () => {
+  const scheduler = new SequenceScheduler(
+    documentOf([
+      ...note("over", 0, 2),
+      ...note("long", 0, 5),
+      { kind: "reexcite", at: 1, voiceId: "long", intensity: 0.5, key: 62 },
+      { kind: "bend", at: 1.5, trackIndex: 0, voiceId: "long", semitones: 1 },
+      { kind: "bend", at: 3, trackIndex: 0, voiceId: "long", semitones: 0 },
+    ]),
+  );
   scheduler.advance(0, 0, 1);
-  expect(scheduler.liveCount).toBe(1);
-  scheduler.reset(1);
-  expect(briefly(scheduler, 2)).toEqual([]);
+  expect(scheduler.liveCount).toBe(2);
+  scheduler.reset(2);
+  expect(scheduler.advance(1, 1, 1)).toEqual([]);
+  const [begun] = scheduler.advance(1.9, 1.9, 1);
+  expect(begun).toMatchObject({
+    atTime: 2,
+    messages: [
+      { kind: "noteHeld", midiKey: 62 },
+      { kind: "pitchBend", semitones: 1 },
+    ],
+  });
+  expect(briefly(scheduler, 5)).toEqual(["pitchBend 0:long 0", "noteOff 0:long"]);
+});
+
+test("a note that ends says whether its key is struck again at once", () => {
+  const scheduler = new SequenceScheduler(
+    documentOf([...note("a", 0, 1), ...note("b", 0, 1, { key: 64 }), ...note("c", 1, 2)]),
+  );
+  const ends = scheduler
+    .advance(1, 1, 1)
+    .flatMap(({ messages }) => messages.filter(({ kind }) => kind === "noteOff"));
+  expect(ends).toEqual([
+    { kind: "noteOff", voiceId: "0:a", isStruckAgain: true },
+    { kind: "noteOff", voiceId: "0:b" },
+  ]);
 });
 
 test("the engine hears how a note is played, but not of its vibrato", () => {

@@ -8,6 +8,7 @@ import type {
   SequenceDocument,
   SequenceEvent,
 } from "./sequence-document.ts";
+import { soundsUnderWay } from "./starting-point.ts";
 
 /**
  * Turns the events of a performance into messages for an audio engine, a little ahead of the position. It
@@ -15,7 +16,11 @@ import type {
  * voices that sounded before, so the caller silences the engine.
  */
 export class SequenceScheduler {
+  readonly #document: SequenceDocument;
+  readonly #lookaheadSeconds: number | undefined;
   readonly #upcoming: Upcoming<SequenceEvent>;
+  /** The notes that sound already where playing begins. */
+  #underWay = new Upcoming<SequenceEvent>([]);
   readonly #live = new Map<string, LiveVoice>();
   readonly #trackBends = new Map<number, number>();
   /** Before it only grace notes sound: those that lead to where playing begins. */
@@ -23,6 +28,8 @@ export class SequenceScheduler {
   #silentTracks: ReadonlySet<number> = new Set();
 
   constructor(document: SequenceDocument, options: { readonly lookaheadSeconds?: number } = {}) {
+    this.#document = document;
+    this.#lookaheadSeconds = options.lookaheadSeconds;
     this.#upcoming = new Upcoming(document.events, options.lookaheadSeconds);
   }
 
@@ -41,10 +48,17 @@ export class SequenceScheduler {
     speed: number,
     ceiling?: number,
   ): readonly EngineMessageBatch[] {
-    return this.#upcoming
-      .take(position, engineTime, speed, ceiling)
-      .map(({ atTime, entries }) => ({ atTime, messages: entries.flatMap((event) => this.#convert(event)) }))
-      .filter(({ messages }) => messages.length > 0);
+    const batches = this.#underWay.take(position, engineTime, speed, ceiling).map(
+      ({ atTime, entries }): EngineMessageBatch => ({
+        atTime,
+        messages: entries.flatMap((event) => this.#convert(event)).map(asHeld),
+      }),
+    );
+    for (const { atTime, entries } of this.#upcoming.take(position, engineTime, speed, ceiling)) {
+      const struck = new Set(entries.map((event) => (event.kind === "noteOn" ? keyOf(event) : undefined)));
+      batches.push({ atTime, messages: entries.flatMap((event) => this.#convert(event, struck)) });
+    }
+    return batches.filter(({ messages }) => messages.length > 0);
   }
 
   /**
@@ -60,27 +74,38 @@ export class SequenceScheduler {
       .filter(({ kind }) => kind !== "reexcite");
   }
 
-  /** Ends the voices that sound, and forgets them. With tracks, only theirs: they start no others from then on. */
+  /**
+   * Ends the voices that sound, and forgets them: others begin there. With tracks, only theirs: they start no others from
+   * then on.
+   */
   release(tracks?: ReadonlySet<number>): readonly EngineMessage[] {
     const voices = [...this.#live].filter(([, { trackIndex }]) => !tracks || tracks.has(trackIndex));
     for (const [id] of voices) this.#live.delete(id);
     if (tracks) this.#silentTracks = tracks;
-    return voices.map(([, { poolVoiceId: voiceId }]) => ({ kind: "noteOff", voiceId }));
+    return voices.map(([, { poolVoiceId: voiceId }]) => ({ kind: "noteOff", voiceId, isStruckAgain: true }));
   }
 
   /**
    * Goes on from the position, or a little before it where the floor allows. The grace notes of the last `leadIn` seconds
-   * before the position sound in any case.
+   * before the position sound in any case. Notes that have begun earlier and sound on there come as held ones.
    */
   reset(position: number, floor?: number, leadIn = 0): void {
     this.#live.clear();
     this.#trackBends.clear();
     this.#silentTracks = new Set();
     this.#start = startFor(position, floor);
-    this.#upcoming.reset(Math.min(this.#start, position - leadIn));
+    const first = Math.min(this.#start, position - leadIn);
+    this.#upcoming.reset(first);
+    const begun = soundsUnderWay(
+      this.#document,
+      position,
+      (event) => event.at < (event.source.address.isGrace ? first : this.#start),
+    );
+    this.#underWay = new Upcoming(begun, this.#lookaheadSeconds);
   }
 
-  #convert(event: SequenceEvent): readonly EngineMessage[] {
+  /** `struck` are the keys that are struck at the same moment. */
+  #convert(event: SequenceEvent, struck?: ReadonlySet<string | undefined>): readonly EngineMessage[] {
     switch (event.kind) {
       case "tempo":
         return [];
@@ -100,9 +125,12 @@ export class SequenceScheduler {
           return this.#pitchBendOf(voice);
         });
       case "noteOff":
-        return this.#withVoice(event.voiceId, ({ poolVoiceId }) => {
+        return this.#withVoice(event.voiceId, ({ poolVoiceId: voiceId, trackIndex, ...voice }) => {
           this.#live.delete(event.voiceId);
-          return [{ kind: "noteOff", voiceId: poolVoiceId }];
+          const isStruckAgain = struck?.has(
+            keyOf({ trackIndex, key: voice.baseKey + voice.legOffsetSemitones }),
+          );
+          return [{ kind: "noteOff", voiceId, ...(isStruckAgain && { isStruckAgain }) }];
         });
       case "reexcite":
         return this.#withVoice(event.voiceId, (voice) => {
@@ -169,6 +197,13 @@ export class SequenceScheduler {
   }
 }
 
+/** Names the key of an instrument. */
+const keyOf = ({ trackIndex, key }: Pick<NoteOnEvent, "trackIndex" | "key">): string =>
+  `${trackIndex}:${key}`;
+
+const asHeld = (message: EngineMessage): EngineMessage =>
+  message.kind === "noteOn" ? { ...message, kind: "noteHeld" } : message;
+
 /** A voice that sounds, and what its pitch is made of: all in semitones. */
 interface LiveVoice {
   readonly trackIndex: number;
@@ -223,7 +258,8 @@ export class MetronomeTicker {
  */
 export type EngineMessage =
   | {
-      readonly kind: "noteOn";
+      /** "noteHeld" for one that has begun before: plucked and struck ones have faded by then, and stay silent. */
+      readonly kind: "noteOn" | "noteHeld";
       readonly voiceId: string;
       /** 69 is the A at 440 Hz; fractions are allowed. */
       readonly midiKey: number;
@@ -231,7 +267,12 @@ export type EngineMessage =
       readonly velocity: number;
       readonly articulation?: NoteArticulation;
     }
-  | { readonly kind: "noteOff"; readonly voiceId: string }
+  | {
+      readonly kind: "noteOff";
+      readonly voiceId: string;
+      /** Its key is struck again at this very time. */
+      readonly isStruckAgain?: true;
+    }
   /** `semitones` is the voice's whole offset from its key, and replaces the one before. */
   | { readonly kind: "pitchBend"; readonly voiceId: string; readonly semitones: number }
   /** Strikes a string again that still sounds. */

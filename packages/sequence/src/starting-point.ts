@@ -1,6 +1,12 @@
 import { leadingCount } from "@quavrelle/model";
 import type { EngineMessage } from "./scheduler.ts";
-import type { SequenceDocument, SequenceMarker } from "./sequence-document.ts";
+import type {
+  BendEvent,
+  NoteOnEvent,
+  SequenceDocument,
+  SequenceEvent,
+  SequenceMarker,
+} from "./sequence-document.ts";
 
 /** The clicks of a bar before the music starts. */
 interface CountIn {
@@ -45,6 +51,36 @@ export function trackSoundsAt({ tracks, events }: SequenceDocument, time: number
     else if (!programs.has(trackIndex)) programs.set(trackIndex, tracks[trackIndex]!.program);
   }
   return [...programs].map(([trackIndex, program]) => ({ kind: "trackSound", trackIndex, program }));
+}
+
+/** A note that ends so soon isn't begun any more. */
+const SHORTEST_REMAINDER_SECONDS = 0.05;
+
+/**
+ * The notes that sound on at a time, of those before it that `hasBegun` tells of: as if they began there, at the keys that they
+ * have slid to, and bent as they are by then.
+ */
+export function soundsUnderWay(
+  { events }: Pick<SequenceDocument, "events">,
+  time: number,
+  hasBegun: (event: NoteOnEvent) => boolean,
+): readonly SequenceEvent[] {
+  const notes = new Map<string, NoteOnEvent>();
+  /** How each note and, by the track's index, each whammy bar was moved last. */
+  const bends = new Map<string | number, BendEvent>();
+  for (const event of events) {
+    if (event.at >= time + SHORTEST_REMAINDER_SECONDS) break;
+    if (event.kind === "noteOff") notes.delete(event.voiceId);
+    else if (event.at >= time) continue;
+    else if (event.kind === "noteOn" && hasBegun(event)) notes.set(event.voiceId, event);
+    else if (event.kind === "bend") bends.set(event.voiceId ?? event.trackIndex, event);
+    else if (event.kind === "reexcite" && notes.has(event.voiceId))
+      notes.set(event.voiceId, { ...notes.get(event.voiceId)!, key: event.key });
+  }
+  return [...notes.values()].flatMap((note) => {
+    const moves = [bends.get(note.voiceId), note.pitchControl && bends.get(note.trackIndex)];
+    return [note, ...moves].flatMap((event) => (event ? [{ ...event, at: time }] : []));
+  });
 }
 
 /** The last marker at or before a time; −1 when there is none. */

@@ -11,7 +11,7 @@ import {
   createSubtractiveVoiceSource,
   type InstrumentVoiceSource,
 } from "../voices/oscillator-source.ts";
-import { channelOfVoiceId, createInstrumentRouter, VoicePool } from "../voices/voice-pool.ts";
+import { channelOfVoiceId, createInstrumentRouter, isHeldNote, VoicePool } from "../voices/voice-pool.ts";
 import { createSilentStringVoiceSource, type VoiceSource } from "../voices/voice-source.ts";
 import { createWorkletKarplusVoiceSource } from "../voices/worklet-source.ts";
 import type { EngineSettings } from "./engine-settings.ts";
@@ -81,11 +81,14 @@ export class EngineSound {
   /** What is due at one time is heard at one time: a track starts as much earlier as its pedals are late. */
   play(message: EngineMessage, dueTime: number): void {
     const track = trackOf(message);
+    if (message.kind === "noteHeld" && !isHeldNote(track!, message.articulation, this.#options.settings))
+      return;
     // Pedals that get nothing to hear may rest.
     if (track !== null && !this.#isMuted(track)) this.rack.wake(track);
     const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":
+      case "noteHeld":
         this.#pool.noteOn(
           message.voiceId,
           message.midiKey,
@@ -95,7 +98,7 @@ export class EngineSound {
         );
         break;
       case "noteOff":
-        this.#pool.noteOff(message.voiceId, atTime);
+        this.#pool.noteOff(message.voiceId, atTime, message.isStruckAgain);
         break;
       case "pitchBend":
         this.#pool.pitchBend(message.voiceId, message.semitones, atTime);

@@ -61,6 +61,31 @@ test.each(VOICES)(
   },
 );
 
+const ORGAN = 16;
+
+test.each([
+  ["an organ holds", ORGAN, true],
+  ["a piano has let fade", 0, false],
+  ["a string has let fade", null, false],
+])("playing begins inside a note that %s", async (_, program, isHeard) => {
+  const held = { ...noteOn("0:a", 57), kind: "noteHeld" } as const;
+  const [sound] = await play([[0, held]], { prepare: (engine) => engine.setChannelProgram(0, program) });
+  expect(levelOf(sound, 0.1, 1) > -40).toBe(isHeard);
+});
+
+test("repeated notes of an organ stand out from each other", async () => {
+  const [sound] = await play(
+    [
+      [0, noteOn("0:a", 57)],
+      [0.5, { ...noteOff("0:a"), isStruckAgain: true }],
+      [0.5, noteOn("0:b", 57)],
+    ],
+    { prepare: (engine) => engine.setChannelProgram(0, ORGAN) },
+  );
+  const between = [0.49, 0.5, 0.51].map((at) => levelOf(sound, at - 0.01, at + 0.01));
+  expect(levelOf(sound, 0.6, 0.9) - Math.min(...between)).toBeGreaterThan(4);
+});
+
 test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", async (_, prepare) => {
   const levelsAt = async (pan: number) => {
     const channels = await play([[0, noteOn("0:a", 57, { velocity: 0.3 })]], {

@@ -212,6 +212,23 @@ test("playing from a beat leaves the one before silent, and takes the sound that
   });
 });
 
+test("playing that begins inside a tied chord tells of it, also in every round of a loop", () => {
+  const port = playerOf(song("piano: w@C4,E4~ | ~q@C4,E4~ ~h.@C4,E4 | w"));
+  port.seekToAddress(at(1, 1));
+  port.play();
+  pass(0.3);
+  port.pause();
+  port.play();
+  expect(engine.times("noteHeld")).toHaveLength(4);
+  port.pause();
+  engine.sent.length = 0;
+  port.setRange({ start: at(1, 0), end: at(1, 1) });
+  port.play();
+  pass(4.5);
+  expect(engine.times("noteHeld")).toEqual([0, 0, 2, 2, 4, 4]);
+  expect(engine.times("noteOff")).toEqual([0, 0, 2, 2]);
+});
+
 test("a loop that begins with another sound stays with it", () => {
   const soundChanges = [{ position: 0, midiProgram: 30 }];
   const port = playerOf(withFields(song("w | h h"), { "tracks[0].bars[1].soundChanges": soundChanges }));

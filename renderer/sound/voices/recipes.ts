@@ -44,6 +44,9 @@ export const recipeOfProgram = (program: number): InstrumentRecipe | null => {
   return INSTRUMENT_RECIPES.find((recipe) => recipe.family === family) ?? null;
 };
 
+/** Whether a note sounds for as long as it is held, as that of an organ. Those that are struck fade by themselves. */
+export const isHeld = ({ amplitude }: InstrumentRecipe): boolean => amplitude.sustainRatio > 0;
+
 /** The partials' gains, scaled so that together they reach 1. */
 export function normalizedPartialGains({ partials }: InstrumentRecipe): readonly number[] {
   const sum = partials.reduce((total, { gain }) => total + Math.abs(gain), 0);

@@ -1,7 +1,7 @@
 import type { NoteArticulation } from "@quavrelle/sequence";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
-import { recipeOfProgram } from "./recipes.ts";
+import { type InstrumentRecipe, isHeld, recipeOfProgram } from "./recipes.ts";
 import type { VoiceHandle, VoiceSource, VoiceStartRequest } from "./voice-source.ts";
 
 const MAX_VOICES = 24;
@@ -42,8 +42,11 @@ export class VoicePool {
     this.#voices.set(id, { handle, startedAt: atTime });
   }
 
-  noteOff(id: string, atTime = this.#now()): void {
-    this.#voices.get(id)?.handle.stop(atTime);
+  /** With `isStruckAgain`, the same key begins another note at that time. */
+  noteOff(id: string, atTime = this.#now(), isStruckAgain = false): void {
+    const handle = this.#voices.get(id)?.handle;
+    if (isStruckAgain && handle?.leave) handle.leave(atTime);
+    else handle?.stop(atTime);
     this.#voices.delete(id);
   }
 
@@ -101,22 +104,41 @@ export interface ChannelInstruments {
   readonly instruments: ReadonlyMap<number, InstrumentProfile>;
 }
 
+/** By which recipe a channel plays a note; null for strings. */
+function recipeFor(
+  channel: number,
+  articulation: NoteArticulation | undefined,
+  { programs, instruments }: ChannelInstruments,
+): InstrumentRecipe | null {
+  const program = programs.get(channel);
+  const isThud = articulation?.dead === true && instruments.has(channel);
+  return program === undefined || isThud ? null : recipeOfProgram(program);
+}
+
+/** Whether a channel's note sounds for as long as it is held. */
+export function isHeldNote(...note: Parameters<typeof recipeFor>): boolean {
+  const recipe = recipeFor(...note);
+  return recipe !== null && isHeld(recipe);
+}
+
 /** Plays a channel by its program's recipe where there is one, and everything else on strings. */
 export function createInstrumentRouter(
   strings: VoiceSource,
   oscillators: InstrumentVoiceSource,
-  { programs, instruments }: ChannelInstruments,
+  channels: ChannelInstruments,
 ): VoiceSource {
   const latenessOf = createStroke();
   return {
     type: strings.type,
     start(request) {
-      const program = programs.get(request.channel);
-      const isThud = request.articulation?.dead === true && instruments.has(request.channel);
-      const recipe = program === undefined || isThud ? null : recipeOfProgram(program);
-      if (recipe) return oscillators.start(request, recipe);
+      const recipe = recipeFor(request.channel, request.articulation, channels);
+      if (recipe) {
+        const voice = oscillators.start(request, recipe);
+        return isHeld(recipe) ? onKey(voice, request.atTime) : voice;
+      }
       const lateness = latenessOf(request);
-      const note = { ...request, ...instruments.get(request.channel), atTime: request.atTime + lateness };
+      const instrument = channels.instruments.get(request.channel);
+      const note = { ...request, ...instrument, atTime: request.atTime + lateness };
       return later(strings.start(note), lateness);
     },
     stringKernelSource: () => strings.stringKernelSource?.() ?? "unavailable",
@@ -139,6 +161,16 @@ export function createInstrumentRouter(
     },
   };
 }
+
+/** A finger leaves its key so long before it strikes that again; a short note sounds for most of its time. */
+const LEAVING_SECONDS = 0.025;
+const LONGEST_LEAVING_SHARE = 0.25;
+
+const onKey = (voice: VoiceHandle, startAt: number): VoiceHandle => ({
+  ...voice,
+  leave: (atTime) =>
+    voice.stop(atTime - Math.min(LEAVING_SECONDS, LONGEST_LEAVING_SHARE * (atTime - startAt))),
+});
 
 /** What a hand takes from one string of a chord to the next. */
 const STRING_SECONDS = 0.0035;

@@ -38,6 +38,8 @@ export interface VoiceStartRequest extends Partial<InstrumentProfile> {
 export interface VoiceHandle {
   /** Lets the note fade. Only the first call counts. */
   stop(atTime: number): void;
+  /** Instead of `stop` where the same key is struck again at that time: a note that would run into the new one ends before. */
+  leave?(atTime: number): void;
   /** Moves the pitch to so many semitones from the note's key. */
   bend(semitones: number, atTime: number): void;
   /** Strikes the sounding string once more. */
