@@ -86,6 +86,25 @@ test("repeated notes of an organ stand out from each other", async () => {
   expect(levelOf(sound, 0.6, 0.9) - Math.min(...between)).toBeGreaterThan(4);
 });
 
+test("the tone knob is moved for the first time during a held chord: nothing clicks", async () => {
+  const sharpest = async (cutoffHz: number | null) => {
+    const [sound] = await play(
+      [
+        [0, noteOn("0:a", 57)],
+        [0.5, (engine) => engine.setChannelTone(0, cutoffHz)],
+      ],
+      { prepare: (engine) => engine.setChannelProgram(0, ORGAN) },
+    );
+    const part = sound.subarray(0.45 * SAMPLE_RATE, 0.6 * SAMPLE_RATE);
+    return part.reduce(
+      (most, sample, index) =>
+        index < 2 ? most : Math.max(most, Math.abs(sample - 2 * part[index - 1]! + part[index - 2]!)),
+      0,
+    );
+  };
+  expect(await sharpest(5000)).toBeLessThan(1.5 * (await sharpest(null)));
+});
+
 test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", async (_, prepare) => {
   const levelsAt = async (pan: number) => {
     const channels = await play([[0, noteOn("0:a", 57, { velocity: 0.3 })]], {

@@ -28,9 +28,13 @@ export class ChannelStrips {
     this.#destinationOf = destinationOf;
   }
 
-  /** Where the channel's voices enter: the same node each time. */
-  destinationFor(channel: number): AudioNode {
+  /**
+   * Where the channel's voices enter: the same node each time. For those that are held, the tone's filter is there from the
+   * start: put into their sound, it would click.
+   */
+  destinationFor(channel: number, isHeld = false): AudioNode {
     const strip = this.#strips.get(channel) ?? this.#createStrip(channel);
+    if (isHeld && !strip.tone) this.#addTone(strip, null);
     return strip.input;
   }
 
@@ -73,13 +77,15 @@ export class ChannelStrips {
   }
 
   #applyTone(strip: Strip, cutoffHz: number | null): void {
+    if (strip.tone) moveFader(this.#context, strip.tone.frequency, this.#toneFrequency(cutoffHz));
+    else if (cutoffHz !== null) this.#addTone(strip, cutoffHz);
+  }
+
+  #addTone(strip: Strip, cutoffHz: number | null): void {
     const frequency = this.#toneFrequency(cutoffHz);
-    if (strip.tone) moveFader(this.#context, strip.tone.frequency, frequency);
-    else if (cutoffHz !== null) {
-      strip.tone = new BiquadFilterNode(this.#context, { type: "lowpass", Q: 0, frequency });
-      strip.input.disconnect();
-      strip.input.connect(strip.tone).connect(strip.panner);
-    }
+    strip.tone = new BiquadFilterNode(this.#context, { type: "lowpass", Q: 0, frequency });
+    strip.input.disconnect();
+    strip.input.connect(strip.tone).connect(strip.panner);
   }
 
   #toneFrequency(cutoffHz: number | null): number {

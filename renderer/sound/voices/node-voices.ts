@@ -30,7 +30,7 @@ export function createChannelVoices(context: BaseAudioContext, destinationOf: De
   return {
     play(channel, parts, onEnded) {
       if (isDisposed) return SILENT_VOICE;
-      const voice = startNodeVoice(context, parts, strips.destinationFor(channel), () => {
+      const voice = startNodeVoice(context, parts, strips.destinationFor(channel, parts.isHeld), () => {
         sounding.delete(voice);
         onEnded?.();
         disposeWhenSilent();
@@ -62,6 +62,8 @@ interface NodeVoiceParts {
   readonly releaseTimeConstant: number;
   /** How long the players go on after the stop. */
   readonly tailSeconds: number;
+  /** It sounds on at full level, so that whatever is done to its channel would be heard. */
+  readonly isHeld?: boolean;
 }
 
 interface NodeVoice extends VoiceHandle {

@@ -2,7 +2,7 @@ import { clamp } from "@quavrelle/model";
 import { connectInLine, cut, QUANTUM } from "../nodes.ts";
 import type { Destination } from "../rack/channel-strips.ts";
 import { type ChannelVoices, createChannelVoices, soonest } from "./node-voices.ts";
-import { type InstrumentRecipe, normalizedPartialGains } from "./recipes.ts";
+import { type InstrumentRecipe, isHeld, normalizedPartialGains } from "./recipes.ts";
 import {
   midiKeyToFrequency,
   SILENT_VOICE,
@@ -55,6 +55,7 @@ export function createInstrumentVoiceSource(
         nodes: [...gains, ...(vibrato ? [vibrato.depth] : []), filter, ...body, level],
         releaseTimeConstant,
         tailSeconds: Math.max(MIN_TAIL_SECONDS, 5 * releaseTimeConstant),
+        isHeld: isHeld(recipe),
       });
     },
   };
