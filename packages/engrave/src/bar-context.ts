@@ -4,8 +4,10 @@ import {
   clamp,
   DEFAULT_TIME_SIGNATURE,
   type Dynamics,
+  isPickup,
   leadingBars,
   type PercussionArticulation,
+  pickupTicks,
   remember,
   rememberPair,
   resolveKeySignatures,
@@ -46,7 +48,7 @@ import type {
 
 /** What the bar of that index inherits. */
 export function contextAt(source: StaffSource, bar: number): StaffBarContext {
-  const { song, track, songBars, carries, pedals, constants } = source;
+  const { song, track, songBars, carries, pedals, pickups, constants } = source;
   // Every edit does this for every bar of its track, and spreading the constants would take several times as long.
   return {
     staffKind: constants.staffKind,
@@ -63,6 +65,7 @@ export function contextAt(source: StaffSource, bar: number): StaffBarContext {
     percussion: constants.percussion,
     percussionDigest: constants.percussionDigest,
     timeSignature: signatureAt(songBars, bar),
+    pickupTicks: pickups.get(bar),
     beamingRule: song.masterBars[bar]?.beamingRule,
     isFirstBar: bar === 0,
     barNumberDigits: String(bar + 1).length,
@@ -116,6 +119,8 @@ interface StaffSource {
   readonly bends: readonly (BendCarry | undefined)[];
   readonly pedals: PedalCarry | undefined;
   readonly leadingDynamics: readonly (Dynamics | undefined)[] | undefined;
+  /** The lengths of pickups by bar. */
+  readonly pickups: ReadonlyMap<number, number | undefined>;
   readonly constants: StaffConstants;
   /** Equal keys mean equal constants. */
   readonly constantsKey: string;
@@ -134,20 +139,24 @@ export function staffSourceOf(
   // Its own pedals stay the same for as long as the track does.
   const leading = leadingDynamics(song, staff.trackIndex, carries.dynamics);
   const shownPedals = pedals === carries.pedals ? "own" : pedals;
+  const songBars = resolveSongBars(song);
+  const pickups = new Map(songBars.pickups.map((bar) => [bar, pickupTicks(song, bar)]));
   return {
     song,
     track,
-    songBars: resolveSongBars(song),
+    songBars,
     carries,
     bends: bendCarries(track, song.masterBars),
     pedals,
     leadingDynamics: leading,
+    pickups,
     constants,
     constantsKey: JSON.stringify([
       { ...constants, percussion: undefined },
       song.barNumberDisplay,
       shownPedals,
       leading,
+      [...pickups.values()],
     ]),
   };
 }
@@ -228,6 +237,7 @@ interface SongBars {
   /** Accidentals of the song's key. */
   readonly keys: readonly number[];
   readonly inputs: readonly MasterBarInput[];
+  readonly pickups: readonly number[];
 }
 
 /** The same record for as long as the master bars and the song's tempo stay the same. */
@@ -307,7 +317,8 @@ function buildSongBars(song: SongModel): SongBars {
     return masterBarInput(context);
   });
   const keys = resolveKeySignatures(song.masterBars).map((key) => key.accidentals);
-  return { timeSignatures, keys, inputs };
+  const pickups = [...masterBars.keys()].filter((index) => isPickup(masterBars[index]));
+  return { timeSignatures, keys, inputs, pickups };
 }
 
 function showsTimeSignature(song: SongModel, signatures: readonly TimeSignature[], bar: number): boolean {
@@ -400,7 +411,7 @@ export function barContextKey(context: StaffBarContext): string {
     flag(context.hideTupletBracket, "T") +
     flag(context.hasSlashes, "S") +
     flag(context.isFirstBar, "1");
-  return `${timeSignature.numerator}/${timeSignature.denominator}|${
+  return `${timeSignature.numerator}/${timeSignature.denominator}|${context.pickupTicks ?? ""}|${
     beamingRule ? `${beamingRule.duration}:${beamingRule.groups.join("-")}` : ""
   }|${context.tiedNoteDisplay}|${context.widestText}|${context.lineCount}|${context.barNumberDigits}:${context.barNumberDisplay}|${
     context.staffKind

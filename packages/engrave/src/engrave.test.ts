@@ -104,6 +104,13 @@ test("bars that an inserted one moves are not measured again", () => {
   expect(engrave(inserted, options, session).session.stats.measuredBars).toBe(3 * 4);
 });
 
+test("an upbeat that gets longer on one staff does so on all", () => {
+  const before = song("+isAnacrusis q | w\npiano: rw | w");
+  const after = updateBar(before, { trackIndex: 1, barIndex: 0 }, () => song("piano: h").tracks[0]!.bars[0]!);
+  const again = engrave(after, options, engrave(before, options).session);
+  expectSameDocument(again.document, engrave(after, options).document);
+});
+
 test("engraving with the last session gives the same document as engraving afresh", () => {
   const renamed: SongModel = { ...duo, tracks: duo.tracks.map((track) => ({ ...track, shortName: "New" })) };
   const steps = [

@@ -1,4 +1,4 @@
-import { type BarModel, isBarRest, type StemDirection } from "@quavrelle/model";
+import { type BarModel, durationTicks, isBarRest, type StemDirection } from "@quavrelle/model";
 import { buildBarLines, leadWidthOf } from "./bar/bar-lines.ts";
 import { buildColumns, type ColumnOptions, stretchWeight } from "./bar/columns.ts";
 import { avoidedRestReach, measureStaffReach, measureVerticalExtent } from "./bar/extent.ts";
@@ -80,7 +80,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const { barLines, timeSignature, barNumber, prefix, courtesy, leftPad, rightPad } = edges;
 
   const columnOptions: ColumnOptions = {
-    barTicks,
+    barTicks: context.pickupTicks ?? barTicks,
     metrics,
     tiedNoteDisplay: context.tiedNoteDisplay,
     staffBeats: hasNoteheads ? staffBeatsByKey(staffBeats) : undefined,
@@ -153,6 +153,7 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
     courtesyWidth: edges.courtesyWidth,
     weight: stretchWeight(restColumns ?? columns, metrics),
     emptyBarRest,
+    hasBarRest: emptyBarRest || (columns.length === 1 && lastsFor(columns[0]!, barTicks)),
     displayScale: bar.displayScale ?? masterBar.displayScale,
     canStartSystem: canStartSystem(own.simileMark),
     unsupported: collectBarUnsupported(bar, context),
@@ -300,6 +301,15 @@ function hiddenRests(bar: BarModel, context: StaffBarContext): ReadonlySet<numbe
   if (context.staffKind === "slash") return new Set([...bar.voices.keys()].slice(1));
   return context.hideUselessRests && context.staffKind === "standard" ? uselessRestVoices(bar) : NO_VOICES;
 }
+
+/** Whether nothing but rests begins with the column, each as long as the bar. A whole rest fills bars of any length. */
+const lastsFor = ({ cells }: TickColumn, barTicks: number): boolean =>
+  cells.every(
+    ({ isRest, deadSlapped, duration, dots }) =>
+      isRest &&
+      !deadSlapped &&
+      (duration === "whole" || durationTicks(duration) * (2 - 0.5 ** dots) >= barTicks),
+  );
 
 const widthOf = (columns: readonly TickColumn[]) => columns.reduce((sum, column) => sum + column.width, 0);
 

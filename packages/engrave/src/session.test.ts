@@ -83,6 +83,10 @@ const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongM
       timeSignature: { numerator: 5, denominator: 8 },
     }),
   }),
+  upbeat: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.with(at % song.masterBars.length, { isAnacrusis: true }),
+  }),
   dynamics: (song, at) => editBeat(song, at, (beat) => ({ ...beat, dynamics: "ppp" })),
   duration: (song, at) => editBeat(song, at, (beat) => ({ ...beat, duration: "sixteenth" })),
   text: (song, at) => editBeat(song, at, (beat) => ({ ...beat, text: "dolce" })),

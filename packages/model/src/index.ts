@@ -181,6 +181,7 @@ export {
   isSilentBar,
   isWholeRest,
   lackingTicks,
+  pickupTicks,
   scanBarFill,
 } from "./time/bar-fill.ts";
 export {

@@ -26,8 +26,26 @@ test("beats after a septuplet still meet those of the other voice", () => {
   expect(columnsOf("7(e e e e e e e) h / h h").at(-1)).toMatchObject({ tick: 1920, cells: [{}, {}] });
 });
 
-test("the last column of an overfull bar keeps a tick", () => {
-  expect(columnsOf("w q").map((column) => column.ticks)).toEqual([3840, 1]);
+test.each([
+  ["a bar that lacks time", "q q", 2880],
+  ["one that holds too much", "w q", 960],
+  ["one whose last note crosses its end", "h. h", 1920],
+  ["a silent bar, whatever its metre", "3/4 rw", 2880],
+  ["an upbeat", "+isAnacrusis q q", 960],
+  ["an upbeat shorter than a beat, behind which the cursor can stand", "+isAnacrusis e", 960],
+  ["one in which another staff plays on", "+isAnacrusis q\npiano: h", 1920],
+  ["one in which another staff rests", "+isAnacrusis q\npiano: rw", 960],
+  ["one that is silent", "+isAnacrusis rw\npiano: rw", 3840],
+])("room for the last beat: %s", (_, text, ticks) => {
+  expect(columnsOf(text).at(-1)!.ticks).toBe(ticks);
+});
+
+test("a rest stands at its beat of an upbeat, under the notes of other staves", () => {
+  const items = drawn(song("piano: +isAnacrusis q | w\npiano: rq | w"));
+  const [note, rest] = ["noteheadBlack", "restQuarter"].map((name) =>
+    items.flatMap((item) => (item.kind === "glyph" && item.glyph === name ? [item.x] : [])),
+  );
+  expect(Math.abs(rest![0]! - note![0]!)).toBeLessThan(0.5);
 });
 
 test("grace notes have columns of their own before the beat, which never stretch", () => {

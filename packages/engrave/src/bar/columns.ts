@@ -1,4 +1,11 @@
-import { type BarModel, type BeatModel, beatStarts, leadsToNext } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  beatStarts,
+  isWholeRest,
+  leadsToNext,
+  type VoiceModel,
+} from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { smallHeadsSpan } from "../bends/helper-heads.ts";
 import { releaseArrows } from "../bends/shapes.ts";
@@ -26,7 +33,8 @@ import { fretMainWidth, fretOffset, fretRunWidth, fretsOf, sideBySide } from "./
 
 /** Merges the voices of a bar into columns, one for each tick at which something starts. */
 export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
-  const { metrics, barTicks } = options;
+  const { metrics } = options;
+  const barEnd = Math.max(options.barTicks, ...bar.voices.map(endOf));
   const groups = groupByColumn(collectEvents(bar, options.staffBeats).sort(compareEvents));
   return groups.map((events, index) => {
     const { tick, graceIndex } = events[0]!;
@@ -44,7 +52,7 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
       width = Math.max(width, cellWidthOf(cell, metrics));
     }
     const next = groups[index + 1]?.[0]?.tick;
-    const ticks = next === undefined ? Math.max(1, barTicks - tick) : next - tick;
+    const ticks = next === undefined ? Math.max(1, barEnd - tick) : next - tick;
     return {
       tick,
       isGrace: graceIndex >= 0,
@@ -58,7 +66,11 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
   });
 }
 
+/** A whole rest lasts as long as its bar, however long that is. */
+const endOf = (voice: VoiceModel): number => (isWholeRest(voice) ? 0 : beatStarts(voice).at(-1)!);
+
 export interface ColumnOptions {
+  /** Its notes may take longer. */
   readonly barTicks: number;
   readonly metrics: EngraveMetrics;
   readonly tiedNoteDisplay: TiedNoteDisplay;

@@ -304,7 +304,7 @@ class LaidBar implements AlignedBar {
     this.#moments ??= placeMoments(grid, contentWidth, metrics, pxPerSpace);
     const columns = placeColumns(grid.columns[index]!, this.#moments, contentX, pxPerSpace);
     return {
-      columns: centreBarRest(columns, staves[index]!.emptyBarRest, middleX, pxPerSpace),
+      columns: staves[index]!.hasBarRest ? centreBarRest(columns, middleX, pxPerSpace) : columns,
       hiddenBars: NO_HIDDEN_BARS,
     };
   }

@@ -1,4 +1,4 @@
-import { clamp, durationTicks } from "@quavrelle/model";
+import { clamp } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { cellInkWidthOf, cellNotesWidthOf } from "../bar/columns.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -6,7 +6,7 @@ import { cellOnTimeX } from "../places.ts";
 import { restGlyph } from "../rhythm/rests.ts";
 import type { Gap, GridColumn, PlacedColumn, StaffBarLayout, TimeGrid } from "../types/aligned.ts";
 import type { StaffKind } from "../types/context.ts";
-import type { ColumnCell, MeasuredBar, TickColumn } from "../types/measured.ts";
+import type { MeasuredBar, TickColumn } from "../types/measured.ts";
 import { fillGaps, spacingOf } from "./spacing.ts";
 
 /*
@@ -179,33 +179,21 @@ function contentStart(needed: number, room: number, metrics: EngraveMetrics): nu
 }
 
 /**
- * The columns of one staff in a bar, in which a rest that lasts for the whole bar stands in its middle. The column
- * itself keeps its place: the rest begins with the bar. Where one sign stands for several rests, it is that of the first.
+ * The columns of one staff in a bar whose rest stands in its middle. The column itself keeps its place: the rest begins
+ * with the bar. Where one sign stands for several rests, it is that of the first.
  */
-export function centreBarRest(
+export const centreBarRest = (
   columns: readonly PlacedColumn[],
-  isOneSign: boolean,
   middleX: number,
   pxPerSpace: number,
-): readonly PlacedColumn[] {
-  const last = columns.at(-1)?.column;
-  if (!last || !(isOneSign || (columns.length === 1 && isBarRest(last)))) return columns;
-  return columns.map((placed, index) =>
+): readonly PlacedColumn[] =>
+  columns.map((placed, index) =>
     index === 0 ? { ...placed, restX: restStart(placed, middleX, pxPerSpace) } : placed,
   );
-}
 
 /** Where the column's first rest begins when it stands on the middle. */
 const restStart = ({ column }: PlacedColumn, middleX: number, pxPerSpace: number): number =>
   middleX - (glyphAdvance(restGlyph(column.cells[0]!.duration)) / 2) * pxPerSpace;
-
-/** A whole rest fills bars of any length. */
-const lastsFor = ({ duration, dots }: ColumnCell, ticks: number): boolean =>
-  duration === "whole" || durationTicks(duration) * (2 - 0.5 ** dots) >= ticks;
-
-/** Whether nothing but rests begins with the column, each as long as the bar. */
-const isBarRest = ({ cells, ticks }: TickColumn): boolean =>
-  cells.every((cell) => cell.isRest && !cell.deadSlapped && lastsFor(cell, ticks));
 
 /**
  * The bars of a multi-bar rest on one staff. Their rests all stand on the middle of its sign. Their columns share the

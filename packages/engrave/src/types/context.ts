@@ -30,6 +30,8 @@ export interface StaffBarContext {
   readonly hasSlashes: boolean;
   readonly lineCount: number;
   readonly timeSignature: TimeSignature;
+  /** How long the bar is if it is a pickup that has music, on whichever staff. */
+  readonly pickupTicks: number | undefined;
   readonly beamingRule: BeamingRule | undefined;
   readonly tiedNoteDisplay: TiedNoteDisplay;
   readonly isFirstBar: boolean;

@@ -40,6 +40,8 @@ export interface MeasuredBar {
   readonly weight: number;
   /** Nothing sounds in it: a whole rest stands in its middle. */
   readonly emptyBarRest: boolean;
+  /** That one, or a rest of its own that lasts for the whole bar, which stands there, too. */
+  readonly hasBarRest: boolean;
   readonly displayScale: number | undefined;
   readonly canStartSystem: boolean;
   /** Located by voice and beat alone: `trackIndex` and `barIndex` are 0 until `stampLocations`. */

@@ -110,18 +110,26 @@ export function isShownAsRest(song: SongModel, { trackIndex, barIndex }: VoiceAd
 }
 
 /**
- * How much time a voice lacks behind its last beat: what its bar has left. A pickup lasts a quarter, or less where beats are
- * shorter, and as long as the other voices in it; free time lacks nothing.
+ * How long a pickup is: as long as the longest voice that plays in it, and at least a beat, which is a quarter or less.
+ * Undefined while it holds nothing but whole rests.
  */
+export function pickupTicks(song: SongModel, barIndex: number): number | undefined {
+  const content = contentTicks(song, barIndex);
+  return content && Math.max(content, beatTicksAt(song, barIndex));
+}
+
+const beatTicksAt = ({ masterBars }: SongModel, barIndex: number): number =>
+  Math.min(TICKS_PER_QUARTER, TICKS_PER_WHOLE / (timeSignatureAt(masterBars, barIndex)?.denominator ?? 4));
+
+/** How much time a voice lacks behind its last beat: what its bar or pickup has left. Free time lacks nothing. */
 export function lackingTicks(song: SongModel, address: VoiceAddress): number {
   const { trackIndex, barIndex, voiceIndex } = address;
   const masterBar = song.masterBars[barIndex];
   const signature = timeSignatureAt(song.masterBars, barIndex);
   const voice = song.tracks[trackIndex]?.bars[barIndex]?.voices[voiceIndex] ?? { beats: [] };
   if (!signature || masterBar?.isFreeTime || isWholeRest(voice)) return 0;
-  const beatTicks = Math.min(TICKS_PER_QUARTER, TICKS_PER_WHOLE / signature.denominator);
   const length = masterBar?.isAnacrusis
-    ? Math.max(beatTicks, contentTicks(song, barIndex) ?? 0)
+    ? (pickupTicks(song, barIndex) ?? beatTicksAt(song, barIndex))
     : barCapacityTicks(signature);
   return Math.max(0, length - voiceTotalTicks(voice));
 }
