@@ -5,6 +5,7 @@ import { act, type MouseEvent } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { enterField } from "../controls/index.ts";
 import { insertBeat, scoreStore } from "../editing/index.ts";
 import { playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { MENU_COMMANDS, runAction } from "./actions.ts";
@@ -28,6 +29,8 @@ const mount = (isDialogOpen: boolean) =>
           onMenuKey={onMenuKey}
           onFretBufferChange={onFretBufferChange}
         />
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: as the score has it */}
+        <div role="application" aria-label="Score" tabIndex={0} />
         <input aria-label="Title" />
         <input type="checkbox" aria-label="Loop" />
         <div role="menu">
@@ -250,9 +253,22 @@ describe("keys go where one writes", () => {
     await userEvent.keyboard("la{Enter}{Tab}r{Enter}{Shift>}{Tab}{/Shift}");
     await expect.element(page.getByRole("textbox", { name: "Chord" })).toHaveValue("r");
     expect(focusNow()).toBe("Lyrics");
-    await userEvent.keyboard("{Enter}{ArrowRight}{Tab}");
-    expect(document.activeElement).toBe(document.body);
-    expect(fretsOfBar()).toEqual([7, 7, 7]);
+    await userEvent.keyboard("{Enter}{ArrowRight}{Tab}5");
+    expect(focusNow()).toBe("Score");
+    expect(fretsOfBar()).toEqual([7, 5, 7]);
+  });
+
+  test("Enter ends the typing also after a dialog over it, and in a field that a command led to", async () => {
+    const lyrics = page.getByRole("textbox", { name: "Lyrics" });
+    await lyrics.click();
+    await userEvent.keyboard("l");
+    document.querySelector<HTMLElement>('[role="menu"] button')!.focus();
+    lyrics.element().focus();
+    await userEvent.keyboard("a{Enter}5");
+    await expect.element(lyrics).toHaveValue("la");
+    enterField(page.getByRole("textbox", { name: "Chord" }).element() as HTMLElement);
+    await userEvent.keyboard("Em{Enter}{ArrowRight}6");
+    expect(fretsOfBar()).toEqual([5, 6, 7]);
   });
 
   test("in a field that keys alone led to, Enter stays there", async () => {

@@ -127,14 +127,23 @@ export function observeTyping(onChange: (isTyping: boolean) => void): () => void
   });
 }
 
-/** The control that was clicked, or that Tab led to from there. */
+/** The control that was entered from the score, by a click or a command, or that Tab led to from there. */
 let entered: EventTarget | null = null;
 
-export const wasClicked = (control: HTMLElement): boolean => control === entered;
+export const wasEntered = (control: HTMLElement): boolean => control === entered;
+
+/** Leads whoever writes in the score into a field. */
+export function enterField(field: HTMLElement): void {
+  entered = field;
+  field.focus();
+}
+
+/** What has controls of its own. Dialogs, menus and lists only borrow the focus. */
+const PLACES = "[data-region], main";
 
 /**
  * After a click the keys write again: a control that gets the focus by the pointer hands it back to the score. A text
- * field does so with the Enter that ends the typing, also one that Tab led to from a clicked field; a Tab right after
+ * field does so with the Enter that ends the typing, also one that a command or Tab led to from there; a Tab right after
  * that Enter goes on to the next. All in dialogs, menus and lists keeps the focus. Gives the function that ends this.
  */
 export function handBackFocus(): () => void {
@@ -151,7 +160,7 @@ export function handBackFocus(): () => void {
         isPointerInUse = false;
         if (key === "Shift") return;
         // From there the key finds its way as if the field had never been left.
-        if (key === "Tab" && !focusedElement()) justLeft?.focus();
+        if (key === "Tab" && justLeft && !focusedElement()) enterField(justLeft);
         justLeft = null;
       },
       pointerdown: () => {
@@ -162,7 +171,8 @@ export function handBackFocus(): () => void {
       // Also when a list closes that the pointer chose from.
       focusin: ({ target, relatedTarget }) => {
         if (isPointerInUse) handBack();
-        const isEntered = isPointerInUse || (relatedTarget ?? target) === entered;
+        if (!(target as Element).closest(PLACES)) return;
+        const isEntered = isPointerInUse || target === entered || (relatedTarget ?? target) === entered;
         entered = isEntered ? target : null;
       },
     },

@@ -24,6 +24,7 @@ export {
 export {
   backToScore,
   commitFocusedField,
+  enterField,
   focusedElement,
   handBackFocus,
   isTextContext,

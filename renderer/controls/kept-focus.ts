@@ -1,5 +1,5 @@
 import type { End } from "../state/index.ts";
-import { focusScore, isAtWork, isTextContext, listen, tabStopsIn, wasClicked } from "./focus.ts";
+import { focusScore, isAtWork, isTextContext, listen, tabStopsIn, wasEntered } from "./focus.ts";
 import { CALM_MS } from "./use-calm.ts";
 
 /** What keeps the focus among its own controls. */
@@ -20,7 +20,7 @@ interface Place {
 const scopeOf = ({ around }: Place): HTMLElement => around.at(-1)!;
 
 /** After a click the keys write again, except in a dialog. */
-const staysThere = (place: Place): boolean => isDialog(scopeOf(place)) || !wasClicked(place.control);
+const staysThere = (place: Place): boolean => isDialog(scopeOf(place)) || !wasEntered(place.control);
 
 const isDialog = ({ role }: HTMLElement): boolean => role === "dialog";
 

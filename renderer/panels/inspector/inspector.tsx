@@ -11,7 +11,7 @@ import {
 } from "@quavrelle/model";
 import { useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { EntryPlace, PanelTabs } from "../../controls/index.ts";
+import { EntryPlace, enterField, PanelTabs } from "../../controls/index.ts";
 import {
   beatNumberAt,
   focusedFermata,
@@ -46,7 +46,7 @@ export function Inspector() {
     if (!request) return;
     const row = frame.current?.querySelector(`[data-inspector-field="${request.field}"]`);
     const input = row?.querySelector("input");
-    input?.focus();
+    if (input) enterField(input);
     input?.select();
     uiSettingsStore.clearInspectorFocusRequest();
   }, [request]);
