@@ -3,8 +3,9 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
-import { scoreStore, setDynamics, toggleVibrato } from "../editing/index.ts";
+import { scoreStore, setDynamics, toggleRepeatStart, toggleVibrato } from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { playbackStore } from "../state/index.ts";
 import { CursorWords } from "./cursor-words.tsx";
 
 startAfresh();
@@ -22,15 +23,15 @@ const played = withFields(song("q q@2:5 q q"), {
 });
 
 test.each<[string, string | SongModel, Partial<CursorPosition>, string]>([
-  ["a fret", "q q q@2:5 q", { beatIndex: 2 }, "Beat 3. Quarter Note. String 2, fret 5"],
+  ["a fret", "q q q@2:5 q", { beatIndex: 2 }, "Beat 3. String 1. Quarter Note. String 2, fret 5"],
   ["drums", "drums: w | q q", { barIndex: 1, beatIndex: 1 }, "Bar 2. Beat 2. Quarter Note. Acoustic Kick"],
   ["a piano", "piano: q h.@C4,E4", { beatIndex: 1 }, "Beat 2. Dotted Half Note. C4. E4"],
-  ["another voice", "q q q q / rw", { voiceIndex: 1 }, "voice 2. Whole Note. Rest"],
+  ["another voice", "q q q q / rw", { voiceIndex: 1 }, "voice 2. String 1. Whole Note. Rest"],
   [
     "how a note is played",
     played,
     { beatIndex: 1 },
-    "Beat 2. Quarter Note. String 2, fret 5, Tie, Palm Mute, Heavy Accent, Bend full",
+    "Beat 2. String 1. Quarter Note. String 2, fret 5, Tie, Palm Mute, Heavy Accent, Bend full",
   ],
   [
     "another loudness, and words",
@@ -60,4 +61,25 @@ test("an edit and its undoing say what is written now", async () => {
   await expect.poll(words).toBe("Quarter Note. String 1, fret 5");
   scoreStore.apply(setDynamics("p"));
   await expect.poll(words).toBe("Dynamics p");
+});
+
+test("what is switched is said, unless its own button has the focus and tells it", async () => {
+  open("q@1:5 q h |: w :|");
+  show(
+    <>
+      <CursorWords />
+      <button type="button" aria-label="Metronome" />
+    </>,
+  );
+  playbackStore.toggleMetronome();
+  await expect.poll(words).toBe("Metronome: on");
+  scoreStore.apply(toggleRepeatStart());
+  await expect.poll(words).toBe("Repeat Start: on");
+  page.getByRole("button").element().focus();
+  playbackStore.toggleMetronome();
+  await expect.poll(words).toBe("");
+  playbackStore.toggleCountIn();
+  await expect.poll(words).toBe("Count-in: on");
+  goTo({ barIndex: 1 });
+  await expect.poll(words).toBe("Bar 2. Repeat Start. Repeat End. Whole Note. String 1, fret 0");
 });

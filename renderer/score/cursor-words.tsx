@@ -12,6 +12,7 @@ import {
   graceStepNotes,
   isCollapsed,
   isSameList,
+  isSameValue,
   isStringsTrack,
   midiNumberOf,
   type NoteModel,
@@ -22,8 +23,16 @@ import {
 } from "@quavrelle/model";
 import { memo, useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
-import { beatNumberAt, focusedFermata, levelAt, trailingScore } from "../editing/index.ts";
-import { durationName, noteName, useT } from "../state/index.ts";
+import { focusedElement } from "../controls/index.ts";
+import {
+  beatNumberAt,
+  focusedFermata,
+  levelAt,
+  selectedBar,
+  stringNoteAtCursor,
+  trailingScore,
+} from "../editing/index.ts";
+import { durationName, noteName, playbackStore, uiSettingsStore, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
 /** Of the element that describes the page of music to screen readers. */
@@ -31,7 +40,7 @@ export const CURSOR_WORDS_ID = "cursor-words";
 
 /**
  * Tells screen readers where the cursor goes and what is written there: of its place only what has changed, so that an
- * edit is followed by the edited music alone.
+ * edit is followed by the edited music alone. What is switched on or off is said here, too.
  */
 export const CursorWords = memo(function CursorWords() {
   const translator = useT();
@@ -45,19 +54,28 @@ export const CursorWords = memo(function CursorWords() {
   const details = detailWords(speech, song, selection.focus);
   const music = beat ? musicWords(speech, beat, selection.focus) : [];
   if (focusedFermata(score)) music.push(translator.t("command.fermata"));
-  const [said, setSaid] = useState({ place, details, music, words: music });
+  const switches = [...repeatSigns(speech, song, selection), ...useWindowSwitches(speech)];
+  const [said, setSaid] = useState({ place, details, music, switches, words: music });
   const isSameBeat = isSameList(place, said.place) && isSameList(music, said.music);
-  if (!isSameBeat || !isSameList(details, said.details)) {
+  if (!isSameBeat || !isSameList(details, said.details) || !isSameValue(switches, said.switches)) {
     const moves = changedWords(place, said.place);
     const changes = changedWords(details, said.details);
-    const isOnNextString = isSameBeat && changes.includes(details.at(-1)!);
-    const note = isOnNextString && beat?.notes.find(({ string }) => string === selection.focus.string);
-    const words = note ? [noteWords(speech, note)] : [...moves, ...changes, ...(isSameBeat ? [] : music)];
-    setSaid({ place, details, music, words });
+    const switched = switchWords(speech, switches, said.switches);
+    const string = details.at(-1)!;
+    const note = stringNoteAtCursor(song, selection);
+    const isOnNextString = isSameBeat && changes.includes(string);
+    // Whoever writes there needs to know it, and no note tells it.
+    if (moves.length > 0 && !note && !changes.includes(string)) changes.push(string);
+    const words =
+      isOnNextString && note
+        ? [noteWords(speech, note)]
+        : [...moves, ...switched, ...changes, ...(isSameBeat ? [] : music)];
+    setSaid({ place, details, music, switches, words: words.filter(Boolean) });
   }
+  const signs = switches.flatMap(({ name, isOn, barIndex }) => (isOn && barIndex !== undefined ? name : []));
   return (
     <>
-      <Description>{[...place, ...details, ...music].filter(Boolean).join(". ")}</Description>
+      <Description>{[...place, ...signs, ...details, ...music].filter(Boolean).join(". ")}</Description>
       <output className="visually-hidden" aria-live="polite">
         {said.words.join(". ")}
       </output>
@@ -95,8 +113,67 @@ interface Speech {
   readonly hasFlats: boolean;
 }
 
-const changedWords = (now: readonly string[], before: readonly string[]): readonly string[] =>
+const changedWords = (now: readonly string[], before: readonly string[]): string[] =>
   now.filter((word, index) => word && word !== before[index]);
+
+/** What is on or off. */
+interface Switch {
+  readonly name: string;
+  readonly isOn: boolean;
+  /** What its button is called, where that has a name of its own. */
+  readonly button?: string;
+  /** Of a sign: the bar that has it. */
+  readonly barIndex?: number;
+}
+
+/**
+ * "Metronome: on" for what was switched, unless its button has the focus and tells that itself; and "Repeat Start" in another
+ * bar that has one.
+ */
+function switchWords(
+  { translator: { t } }: Speech,
+  now: readonly Switch[],
+  before: readonly Switch[],
+): readonly string[] {
+  const focused = focusedElement()?.ariaLabel;
+  return now.flatMap(({ name, isOn, button = name, barIndex }, index) => {
+    const was = before[index]!;
+    if (barIndex !== was.barIndex) return isOn ? name : [];
+    if (isOn === was.isOn || button === focused) return [];
+    return `${name}: ${t(isOn ? "diff.value.on" : "diff.value.off")}`;
+  });
+}
+
+/** Where the selected bars are repeated, as the commands for that mean it. */
+function repeatSigns(
+  { translator: { t } }: Speech,
+  { masterBars }: SongModel,
+  selection: Selection,
+): readonly Switch[] {
+  const [first, last] = (["first", "last"] as const).map((which) => selectedBar(which, selection).barIndex);
+  return [
+    {
+      name: t("inspector.bar.repeatStart"),
+      isOn: masterBars[first!]?.repeatStart === true,
+      barIndex: first!,
+    },
+    { name: t("command.repeatEnd"), isOn: masterBars[last!]?.repeatEnd !== undefined, barIndex: last! },
+  ];
+}
+
+/** How the song is played, and the panels around it. */
+function useWindowSwitches({ translator: { t } }: Speech): readonly Switch[] {
+  const { isLoopEnabled, isMetronomeOn, isCountInOn } = useStore(playbackStore);
+  const { isTrackPanelOpen, isInspectorOpen, isBottomPanelOpen } = useStore(uiSettingsStore);
+  return [
+    { name: t("panel.player.loop"), isOn: isLoopEnabled },
+    { name: t("panel.player.metronome"), isOn: isMetronomeOn },
+    { name: t("panel.player.countIn"), isOn: isCountInOn },
+    { name: t("panel.left.a11y"), isOn: isTrackPanelOpen, button: t("app.toolbar.toggleLeftPanel") },
+    { name: t("panel.bottom.a11y"), isOn: isBottomPanelOpen, button: t("app.toolbar.toggleBottomPanel") },
+    { name: t("inspector.a11y"), isOn: isInspectorOpen, button: t("app.toolbar.toggleInspector") },
+  ];
+}
 
 /** "Track 1 Guitar", "voice 1", "Bar 2", "Beat 3", and the number of selected beats; empty words for what it lacks. */
 function placeWords({ translator, track }: Speech, song: SongModel, selection: Selection): readonly string[] {
