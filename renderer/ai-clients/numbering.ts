@@ -11,7 +11,8 @@ export interface Numbering {
   readonly barIndex: Tokens;
 }
 
-type Tokens = readonly object[];
+/** Undefined where a client has never heard what has the number. */
+type Tokens = readonly (object | undefined)[];
 
 const numberings = new WeakMap<SongModel, Numbering>();
 
@@ -59,10 +60,12 @@ function withOwnEdit(known: Tokens, before: Tokens, after: Tokens): Tokens {
   if (before === after) return known;
   if (isSameList(known, before)) return after;
   const [old, now] = [new Set(before), new Set(after)];
-  const atEnd = before.slice(known.length).filter((token) => !known.includes(token));
-  const heard = [...known, ...atEnd].filter((token) => now.has(token) || !old.has(token));
-  for (const [index, token] of after.entries())
-    if (!old.has(token) && !heard.includes(token)) heard.splice(index, 0, token);
+  const heard = known.filter((token) => now.has(token) || !old.has(token));
+  for (const [index, token] of after.entries()) {
+    if (old.has(token) || heard.includes(token)) continue;
+    while (heard.length < index) heard.push(undefined);
+    heard.splice(index, 0, token);
+  }
   return heard;
 }
 
@@ -75,8 +78,8 @@ export function whatMoved(named: NamedNumbers, known: Numbering, now: Numbering)
     const index = named[name];
     if (index === undefined) return [];
     // A number that is new to the client may be that of a track or bar which it knows by another.
-    const former = index < known[name].length ? index : known[name].indexOf(now[name][index]!);
-    const present = now[name].indexOf(known[name][former]!);
+    const former = known[name][index] ? index : known[name].indexOf(now[name][index] ?? {});
+    const present = now[name].indexOf(known[name][former] ?? {});
     if (present === former) return [];
     return [`what you know as ${name} ${former} is ${present < 0 ? "gone" : `now ${name} ${present}`}`];
   });

@@ -174,15 +174,15 @@ test.each<[what: string, steps: readonly (() => unknown)[], refused: readonly st
   ["its own bar, undone by itself", [insertAsClient(), () => client().call("undo")], []],
   ["its own bar, undone by the user", [insertAsClient(), undo], ["1 is gone", "2 is now 1", "3 is now 2"]],
   [
-    "its own bar, and the user's behind it",
-    [atBar(1, insertBar()), insertAsClient()],
+    "its own bar, the user's behind it, and one at the end",
+    [atBar(2, insertBar()), atBar(1, insertBar()), insertAsClient()],
     ["3 is now 4", "3 is now 4"],
   ],
 ])("no edit goes where a number means another bar than the client knows: %s", async (_, steps, refused) => {
   open("w | w | w");
   const { call } = client();
   const write = () =>
-    Promise.all([0, 1, 2, 3, 4].map((barIndex) => call("setFret", { ...setFret, barIndex })));
+    Promise.all([0, 1, 2, 3, 4, 5].map((barIndex) => call("setFret", { ...setFret, barIndex })));
   await call("getSongMetadata");
   for (const step of steps) await step();
   // What goes to no bar is done, and tells the client nothing of them.
