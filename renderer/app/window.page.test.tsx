@@ -345,7 +345,7 @@ describe("a choice in the score's menu is carried out", () => {
 test("the score follows the cursor into the bars that its keys add", async () => {
   await open("w");
   await scoreIsShown();
-  await act(() => userEvent.keyboard("{ArrowRight>45/}"));
+  await act(() => userEvent.keyboard("{ArrowRight}".repeat(45)));
   expect(scoreStore.getState().selection.focus.barIndex).toBe(45);
   const cursor = document.querySelector(".edit-cursor")!.getBoundingClientRect();
   const view = document.querySelector(".score-surface")!.getBoundingClientRect();
