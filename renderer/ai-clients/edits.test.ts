@@ -243,6 +243,13 @@ test("a full bar with a rest has room there", async () => {
   );
 });
 
+test("a client hears where its beat is in an upbeat that needs its rests no more", async () => {
+  open("+isAnacrusis q | w\nbass: re e | w");
+  const appended = await client().call("insertBeat", { ...beat(1, 0, 1), duration: "eighth" });
+  expect(appended).toMatchObject({ data: { focus: { trackIndex: 1, beatIndex: 1 } } });
+  expect(tracksNow()).toEqual(song("+isAnacrusis q | w\nbass: e re | w").tracks);
+});
+
 test("what is set on a track or the song is said to be there, not where the user's cursor is", async () => {
   open(withFields(song("w | w\nh@6:3 h@1:5,5:2 | w@1:7"), { tempoLabel: "Andante" }), { barIndex: 1 });
   const { call } = client();

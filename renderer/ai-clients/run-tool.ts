@@ -119,7 +119,9 @@ async function applyCommand(
   if (!result || !editFor(client, () => scoreStore.apply(() => result, Date.now(), options))) return noOp();
   const { model, undoStack } = scoreStore.getState();
   const hasPlace = result.selection !== before.selection;
-  const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, result.selection).focus;
+  const isTakingBack = model === before.undoStack.at(-1)?.model;
+  const place = isTakingBack ? result.selection : undoStack.at(-1)!.end;
+  const { trackIndex, barIndex, voiceIndex, beatIndex } = clampSelection(model, place).focus;
   const unmet = findUnmet(model);
   return {
     applied: true,

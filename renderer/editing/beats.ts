@@ -57,6 +57,7 @@ import {
   spliceBeats,
   toggleOnBeats,
 } from "./steps.ts";
+import { closeUpbeat } from "./upbeats.ts";
 
 /*
  * Beats come, go and change their length.
@@ -112,6 +113,7 @@ function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): Bea
 export const deleteBeat = (): EditCommand => (state) => {
   const { model, selection } = state;
   const { startBarIndex, startBeatIndex, endBarIndex, endBeatIndex } = normalizeRange(selection);
+  const gone: BeatAddress[] = [];
   let result: CommandResult = { model, selection, label: "command.deleteBeat" };
   for (let barIndex = startBarIndex; barIndex <= endBarIndex; barIndex += 1) {
     const voice = { ...selection.focus, barIndex };
@@ -121,7 +123,8 @@ export const deleteBeat = (): EditCommand => (state) => {
     const isWhole = first === 0 && end === beats.length;
     if (first >= end || (isWhole && end === 1 && beats[0]!.isRest)) continue;
     const kept = isWhole ? [restLike(beats[0])] : [];
-    result = spliceBeats(result, { ...voice, beatIndex: first }, end - first, kept);
+    gone.push({ ...voice, beatIndex: first });
+    result = spliceBeats(result, gone.at(-1)!, end - first, kept);
   }
   if (result.model === model)
     return deleteSilentVoice(state) ?? mereDeed(state, "command.deleteBeat", "deleteBeat");
@@ -129,7 +132,12 @@ export const deleteBeat = (): EditCommand => (state) => {
   const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
   const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
   const cursor = collapseTo(clampPosition(result.model, beside));
-  return { ...result, selection: cursor, deed: { at: selection, does: "deleteBeat" } };
+  const deleted: CommandResult = {
+    ...result,
+    selection: cursor,
+    deed: { at: selection, does: "deleteBeat" },
+  };
+  return gone.reduce((kept, place) => closeUpbeat(model, kept, place), deleted);
 };
 
 /**

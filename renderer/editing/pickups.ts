@@ -1,6 +1,4 @@
 import {
-  type BeatAddress,
-  type CommandResult,
   contentTicks,
   createRestBar,
   createRestBeat,
@@ -14,16 +12,13 @@ import {
   mapList,
   restsToFillBar,
   type SongModel,
-  timeSignatureAt,
   updateBar,
   updateVoice,
   type VoiceModel,
-  voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { fitBeats } from "./fit-beats.ts";
-import { restsBehind, withoutRestsBehind } from "./rests.ts";
-import { spliceBeats } from "./steps.ts";
+import { withoutRestsBehind } from "./rests.ts";
 
 /**
  * A pickup is as long as the longest voice of all tracks. One that was silent there gets no longer than that, so that the
@@ -50,45 +45,6 @@ export const fitPickups = (before: SongModel, after: SongModel): SongModel =>
       );
     }, song);
   }, after);
-
-/**
- * Where an edit made a pickup longer than it was, rests lead to the notes that the others have in it: the next bar follows these
- * as before.
- */
-export function keepUpbeats(before: SongModel, result: CommandResult): CommandResult {
-  const { masterBars, tracks } = result.model;
-  const edited = new Set(
-    tracks.flatMap((_, trackIndex) =>
-      editedBars(before, result.model, {}, trackIndex).map(({ barIndex }) => barIndex),
-    ),
-  );
-  const isKept = (barIndex: number) =>
-    isPickup(before.masterBars[barIndex]) && isPickup(masterBars[barIndex]) && !isSilentBar(before, barIndex);
-  return [...edited].filter(isKept).reduce((kept, barIndex) => {
-    const gained = contentTicks(result.model, barIndex)! - contentTicks(before, barIndex)!;
-    const signature = timeSignatureAt(masterBars, barIndex)!;
-    return gained <= 0
-      ? kept
-      : voicesOf(kept.model, barIndex).reduce((led, place) => {
-          const voice = voiceAt(led.model, place)!;
-          if (voice !== voiceAt(before, place) || isSilent(voice)) return led;
-          const first = voice.beats.findIndex((beat) => !isPlainRest(beat) || beat.tuplet);
-          const ticks = gained + voiceTotalTicks({ beats: voice.beats.slice(0, first) });
-          return spliceBeats(led, place, first, restsBehind([], ticks, signature));
-        }, kept);
-  }, result);
-}
-
-/** The first place of every voice in a bar. */
-const voicesOf = ({ tracks }: SongModel, barIndex: number): readonly BeatAddress[] =>
-  tracks.flatMap(({ bars }, trackIndex) =>
-    (bars[barIndex]?.voices ?? []).map((_, voiceIndex) => ({
-      trackIndex,
-      barIndex,
-      voiceIndex,
-      beatIndex: 0,
-    })),
-  );
 
 /**
  * The song with a bar that ends with its last note, in whichever track that is: the rests behind it go, and who plays nothing

@@ -4,6 +4,7 @@ import {
   barCapacities,
   barCapacityTicks,
   beatDurationTicks,
+  beatStarts,
   type CommandResult,
   clamp,
   clampIndex,
@@ -112,9 +113,14 @@ type Focus = CommandResult["selection"]["focus"];
  * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
  * the next rest shows the beats, too; and, but for tuplets, those with which that makes fewer rests.
  */
-function restsInstead(beats: readonly BeatModel[], at: number, free: number, group: number): Replacement {
+function restsInstead(
+  beats: readonly BeatModel[],
+  at: number,
+  free: number,
+  group: number,
+  own = beats[at - 1]?.tuplet,
+): Replacement {
   const start = voiceBeatOffsetTicks(beats, at);
-  const own = beats[at - 1]?.tuplet;
   const tuplet = isTupletOpen(beats.slice(0, at)) ? own : undefined;
   let best: Replacement | undefined;
   let left = free;
@@ -140,6 +146,27 @@ function restsInstead(beats: readonly BeatModel[], at: number, free: number, gro
 interface Replacement {
   readonly removed: number;
   readonly added: readonly BeatModel[];
+}
+
+/**
+ * What makes the silence before the beats so much longer, or shorter from its start on. Where no plain rests last so long,
+ * those of the tuplet do.
+ */
+export function restsInFront(
+  beats: readonly BeatModel[],
+  ticks: number,
+  signature: TimeSignature,
+  tuplet?: Tuplet,
+): Replacement {
+  if (ticks < 0) {
+    const removed = beatStarts({ beats }).findIndex((start) => start >= Math.floor(-ticks));
+    const left = voiceTotalTicks({ beats: beats.slice(0, removed) }) + ticks;
+    return { removed, added: restsLasting(left, tuplet) ?? [] };
+  }
+  const own = restsLasting(ticks) ? undefined : tuplet;
+  return own && !beats[0]?.tuplet
+    ? { removed: 0, added: restsLasting(ticks, own)! }
+    : restsInstead(beats, 0, ticks, groupTicks(signature), own);
 }
 
 /** Rests that last so long behind the beats: those that show the beats of the bar, or complete tuplets, if there are any. */

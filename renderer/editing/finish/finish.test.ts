@@ -199,11 +199,11 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     "q e@1:3 | w\nbass: rq e / re q | w",
   ],
   [
-    "silence ends with what is written late in it",
+    "none begins with silence for a note behind the last one",
     "e | w\nbass: rw | w",
     { ...at(0, 0, 1), offset: 480 },
     eighth,
-    "re e | w\nbass: re e@1:3 | w",
+    "e | w\nbass: e@1:3 | w",
   ],
 ])("in a pickup %s", (_, before, place, command, after) =>
   expect(edited(song(`+isAnacrusis ${before}`), place, command)).toEqual(song(`+isAnacrusis ${after}`)),

@@ -9,10 +9,11 @@ import {
   type SongModel,
 } from "@quavrelle/model";
 import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
-import { fitPickups, keepUpbeats } from "../pickups.ts";
+import { fitPickups } from "../pickups.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
+import { keepUpbeats } from "../upbeats.ts";
 import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepLinks } from "./links.ts";
@@ -50,7 +51,7 @@ export function finishEdit(
     ...(last?.opposite && { opposite: last.opposite }),
   });
   if (!result) return null;
-  const { coalesceKey, deed, opposite, inputLength } = result;
+  const { coalesceKey, inputLength } = result;
   const told = {
     // Every command has one: a test tries them all.
     label: result.label as EditLabel,
@@ -60,6 +61,7 @@ export function finishEdit(
   const takenBack = stateTakenBackTo(last, result);
   if (takenBack) return { ...told, ...takenBack };
   const written = keepWritten(before, result);
+  const { deed, opposite } = written;
   const { model, selection, change } = reflowed(before, written, reflow);
   const moved = { ...written.change, beats: [...(written.change?.beats ?? []), ...(change?.beats ?? [])] };
   const kept = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
@@ -67,13 +69,13 @@ export function finishEdit(
     model,
   );
   const placeAfter = (at: Selection) =>
-    clampSelection(kept, isSameValue(at, result.selection) ? selection : at);
+    clampSelection(kept, isSameValue(at, written.selection) ? selection : at);
   return {
     ...told,
     ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
     model: kept,
     selection,
-    end: placeAfter(deed?.leaves ?? result.selection),
+    end: placeAfter(deed?.leaves ?? written.selection),
     changes: [written.change, change].filter((moved) => moved !== undefined),
   };
 }

@@ -1,0 +1,106 @@
+import { type CursorPosition, collapseTo, type EditCommand } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { expect, test } from "vitest";
+import { createPlaybackStore } from "../state/index.ts";
+import { changeDuration, deleteBeat, insertBeat, insertBeatAfter, toggleDot } from "./beats.ts";
+import { enterFret } from "./input-length.ts";
+import { keepTime } from "./keep-time.ts";
+import { deleteNote } from "./notes.ts";
+import { createScoreStore } from "./score-store.ts";
+
+const longer = keepTime(changeDuration("longer"));
+const dotted = keepTime(toggleDot());
+const guitar = (beatIndex: number) => at(0, beatIndex);
+const bass = (beatIndex: number) => at(0, beatIndex, 1);
+const lower = (beatIndex: number) => at(0, beatIndex, 0, 1);
+const fret = enterFret(3);
+
+/** Each command at a place, or where the cursor is. */
+type Steps = readonly (CursorPosition | EditCommand)[];
+
+test.each<[string, string, Steps, string]>([
+  ["tracks", "e\nbass: e", [guitar(0), longer, bass(1), longer], "q\nbass: q"],
+  ["voices", "e / e", [guitar(0), longer, lower(1), longer], "q / q"],
+  ["staves", "piano: e\nstaff: e", [guitar(0), longer, bass(1), longer], "piano: q\nstaff: q"],
+  ["three parts", "e\nbass: e\ndrums: e", [guitar(0), dotted, bass(1), dotted], "e.\nbass: e.\ndrums: rs e"],
+  [
+    "notes typed behind the last ones",
+    "e\nbass: e",
+    [guitar(1), enterFret(3, { duration: "eighth" }), bass(2), fret],
+    "e e@1:3\nbass: e e@1:3",
+  ],
+  [
+    "notes put before the first ones",
+    "e\nbass: e",
+    [guitar(0), insertBeat(), fret, bass(1), insertBeat(), fret],
+    "e@1:3 e\nbass: e@1:3 e",
+  ],
+  [
+    "a third of a beat more",
+    "3(e e e)\nbass: 3(e e e)\ndrums: q",
+    [guitar(0), insertBeatAfter(), fret, bass(1), insertBeatAfter(), fret],
+    "3(e e@1:3 e e)\nbass: 3(e e@1:3 e e)\ndrums: 3(re) q",
+  ],
+  [
+    "a beat more in one, which then is whole",
+    "3(e e e)\nbass: q",
+    [guitar(2), insertBeatAfter(), fret, insertBeatAfter(), fret, insertBeatAfter(), fret],
+    "3(e e e e@1:3 e@1:3 e@1:3)\nbass: rq q",
+  ],
+])("upbeats that get longer meet the bar line without silence before them: %s", (_, before, steps, after) =>
+  expectEdited(before, steps, after),
+);
+
+test.each<[string, string, Steps, string]>([
+  [
+    "the first",
+    "e@1:1 e@1:2\nbass: q",
+    [guitar(0), insertBeatAfter(), fret, guitar(0)],
+    "e@1:3 e@1:2\nbass: q",
+  ],
+  [
+    "the last",
+    "e@1:1 e@1:2\nbass: q",
+    [guitar(0), insertBeatAfter(), fret, guitar(2)],
+    "e@1:1 e@1:3\nbass: q",
+  ],
+  ["a full one's first", "e@1:1 e@1:2 e@1:3\nbass: e e e", [guitar(0)], "re e@1:2 e@1:3\nbass: e e e"],
+  ["a full one's last", "e@1:1 e@1:2 e@1:3\nbass: e e e", [guitar(2)], "e@1:1 e@1:2\nbass: e e e"],
+  ["a rest before all", "re e\nbass: re e", [guitar(0)], "e\nbass: e"],
+  ["a rest before one", "re e\nbass: q", [guitar(0)], "e\nbass: q"],
+])("a beat taken out of an upbeat moves none behind it: %s", (_, before, steps, after) =>
+  expectEdited(before, [...steps, deleteBeat()], after),
+);
+
+test.each<[string, EditCommand, string]>([
+  ["a deleted note", deleteNote(), "re q"],
+  ["a shorter one", keepTime(changeDuration("shorter")), "s rs q"],
+])("%s leaves the other parts of an upbeat alone", (_, command, after) =>
+  expectEdited("e q\nbass: re q", [guitar(0), command], `${after}\nbass: re q`),
+);
+
+test("a rest that an upbeat has for it already is where an inserted beat goes", () => {
+  const store = opened("e e\nbass: re e");
+  store.setSelection(collapseTo(bass(1)));
+  expect(store.apply(insertBeat())).toBe(false);
+  expect(store.getState().selection).toEqual(collapseTo(bass(0)));
+});
+
+function expectEdited(before: string, steps: Steps, after: string) {
+  const store = opened(before);
+  const { model } = store.getState();
+  for (const [index, step] of steps.entries())
+    if (typeof step === "function") store.apply(step, 1000 * index);
+    else store.setSelection(collapseTo(step));
+  expect(store.getState().model).toEqual(pickup(after));
+  for (const _step of store.getState().undoStack) store.undo();
+  expect(store.getState().model).toBe(model);
+}
+
+function opened(text: string) {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(pickup(text));
+  return store;
+}
+
+const pickup = (text: string) => song(text.replace(/^(\w+: )?/, "$1+isAnacrusis "));

@@ -1,0 +1,148 @@
+import {
+  type BeatAddress,
+  type BeatModel,
+  type CommandResult,
+  clampSelection,
+  groupVoiceTuplets,
+  isPickup,
+  isPlainRest,
+  isSameValue,
+  isSameVoice,
+  isSilent,
+  type Selection,
+  type SongModel,
+  selectionAfter,
+  TICK_TOLERANCE,
+  timeSignatureAt,
+  voiceTotalTicks,
+} from "@quavrelle/model";
+import { restsInFront, restsLasting } from "./rests.ts";
+import { spliceAt, spliceBeats, startOfSelection } from "./steps.ts";
+
+/*
+ * The parts of a pickup, all voices that play in it, lead to one bar line. Where one gets longer or shorter, rests in front
+ * keep the notes together that were so before. Silence with which all would then begin goes again.
+ */
+
+/**
+ * For every edit: where a part makes the pickup longer, the others begin later by that. Rests that the edit put in front
+ * stay, as do selected ones, which are there to be written on. One that was put behind others takes their time: where nothing
+ * else is new, the song is the very same.
+ */
+export function keepUpbeats(before: SongModel, result: CommandResult): CommandResult {
+  const { focus: start } = startOfSelection(result.selection);
+  const kept = result.model.masterBars.reduce((kept, masterBar, barIndex) => {
+    if (!isPickup(masterBar) || !isPickup(before.masterBars[barIndex])) return kept;
+    const old = partsOf(before, barIndex);
+    const parts = partsOf(kept.model, barIndex);
+    const gained = longest(parts) - longest(old);
+    if (old.length === 0 || gained <= TICK_TOLERANCE) return kept;
+    const delayed = parts.map((part) => {
+      const formerly = old.find((other) => isSameVoice(other, part)) ?? part;
+      if (formerly.beats === part.beats && formerly !== part)
+        return { part, delay: gained, silence: silenceOf(part) + gained };
+      const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
+      const silence = Math.min(silenceOf(part, end), voiceTotalTicks({ beats: restsBefore(formerly) }));
+      return { part, delay: 0, silence };
+    });
+    return withDelays(kept, delayed, commonSilence(old));
+  }, result);
+  return kept !== result && isSameValue(kept.model, before) ? { ...kept, model: before } : kept;
+}
+
+/**
+ * For beats that went from the place on, with their time: rests in front of their part have those behind them begin when they
+ * did. The last beats, and mere rests in front, leave none, but where the others can begin later, too.
+ */
+export function closeUpbeat(before: SongModel, result: CommandResult, place: BeatAddress): CommandResult {
+  const { barIndex, beatIndex } = place;
+  const isOwn = (part: Part) => isSameVoice(part, place);
+  const old = partsOf(before, barIndex);
+  const parts = partsOf(result.model, barIndex);
+  const others = parts.filter((part) => !isOwn(part));
+  const [own, formerly] = [parts.find(isOwn), old.find(isOwn)];
+  if (!isPickup(before.masterBars[barIndex]) || !own || !formerly || others.length === 0) return result;
+  const gone = voiceTotalTicks(formerly) - voiceTotalTicks(own);
+  const silence = Math.min(commonSilence(old), silenceOf(own));
+  const isLast = beatIndex === own.beats.length;
+  const isMereRest = silenceOf(own) + gone <= silenceOf(formerly) + TICK_TOLERANCE;
+  const isKept = !isLast && !isMereRest;
+  const delayed = parts.map((part) => {
+    const delay = part === own && (isKept || commonSilence(others) > silence) ? gone : 0;
+    return { part, delay, silence: silenceOf(part) + delay };
+  });
+  return withDelays(result, delayed, silence);
+}
+
+/** A voice that plays in the bar, from its first beat on. */
+interface Part extends BeatAddress {
+  readonly beats: readonly BeatModel[];
+}
+
+const partsOf = ({ tracks }: SongModel, barIndex: number): readonly Part[] =>
+  tracks.flatMap(({ bars }, trackIndex) =>
+    (bars[barIndex]?.voices ?? []).flatMap((voice, voiceIndex) =>
+      isSilent(voice) ? [] : { trackIndex, barIndex, voiceIndex, beatIndex: 0, beats: voice.beats },
+    ),
+  );
+
+const longest = (parts: readonly Part[]): number => Math.max(0, ...parts.map(voiceTotalTicks));
+
+const restsBefore = ({ beats }: Part): readonly BeatModel[] =>
+  beats.slice(
+    0,
+    beats.findIndex((beat) => !isPlainRest(beat)),
+  );
+
+/** How long the part is silent at first, up to a beat; but not for rests without which a tuplet would be torn. */
+function silenceOf(part: Part, end = part.beats.length): number {
+  const { beats } = part;
+  let count = Math.min(end, restsBefore(part).length);
+  while (count > 0 && openTuplets(beats.slice(count)) > openTuplets(beats)) count -= 1;
+  return voiceTotalTicks({ beats: beats.slice(0, count) });
+}
+
+function openTuplets(beats: readonly BeatModel[]): number {
+  const { idAt, fullIds } = groupVoiceTuplets({ beats });
+  return new Set(idAt.filter((id) => id !== undefined && !fullIds.has(id))).size;
+}
+
+const commonSilence = (parts: readonly Part[]): number => Math.min(...parts.map((part) => silenceOf(part)));
+
+interface DelayedPart {
+  readonly part: Part;
+  readonly delay: number;
+  /** How long it is silent at first then, as far as that may go. */
+  readonly silence: number;
+}
+
+/** The result with the parts delayed, but for what makes the silence longer with which all of them begin. */
+function withDelays(
+  result: CommandResult,
+  delayed: readonly DelayedPart[],
+  silenceBefore: number,
+): CommandResult {
+  const spare = Math.max(0, Math.min(...delayed.map(({ silence }) => silence)) - silenceBefore);
+  const tuplets = delayed.flatMap(({ part }) => part.beats.flatMap(({ tuplet }) => tuplet ?? []));
+  const signature = timeSignatureAt(result.model.masterBars, delayed[0]!.part.barIndex)!;
+  return delayed.reduce((led, { part, delay }) => {
+    const ticks = delay - spare;
+    if (Math.abs(ticks) <= TICK_TOLERANCE) return led;
+    const tuplet = tuplets.find((other) => restsLasting(Math.abs(ticks), other));
+    const { removed, added } = restsInFront(part.beats, ticks, signature, tuplet);
+    const change = { beats: [spliceAt(part, 0, removed, added.length)] };
+    return withPlaces(spliceBeats(led, part, removed, added), (at) => selectionAfter([change], at));
+  }, result);
+}
+
+/** The result with all places that it names where they are now. */
+function withPlaces(result: CommandResult, placeAfter: (at: Selection) => Selection): CommandResult {
+  const { model, selection, opposite, deed } = result;
+  const follow = (at: Selection) => clampSelection(model, placeAfter(at));
+  return {
+    ...result,
+    selection: follow(selection),
+    ...(opposite && { opposite: { ...opposite, at: follow(opposite.at) } }),
+    ...(deed?.leaves && { deed: { ...deed, leaves: follow(deed.leaves) } }),
+  };
+}
