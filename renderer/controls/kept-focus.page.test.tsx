@@ -119,6 +119,36 @@ test("a field that was left never has the keys again by itself", async () => {
   await expect.element(field).toHaveValue("96");
 });
 
+/** A value that goes when its button is pressed, and with Ctrl+Z. */
+function Value() {
+  const [isThere, setThere] = useState(true);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: stands for the program's keys
+    <div data-region="inspector" onKeyDown={({ ctrlKey }) => ctrlKey && setThere(false)}>
+      {isThere && (
+        <button type="button" onClick={() => setThere(false)}>
+          Value
+        </button>
+      )}
+      <input aria-label="Count" />
+      <button type="button">Next</button>
+    </div>
+  );
+}
+
+test.each([
+  ["Enter on it", "{Enter}", "Count"],
+  ["another key", "{Control>}z{/Control}", "Next"],
+])("a lost control leads into a text field only where it was pressed: %s", async (_, keys, next) => {
+  onTestFinished(keepFocus());
+  show(<Value />);
+  button("Value").element().focus();
+  await userEvent.keyboard(keys);
+  await expect
+    .poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
+    .toBe(next);
+});
+
 test("Tab goes round in the form of a list", async () => {
   const onClose = vi.fn();
   show(

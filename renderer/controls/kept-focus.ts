@@ -39,6 +39,8 @@ export function forgetPlace(): void {
  */
 export function keepFocus(): End {
   let lastKey = "";
+  /** What the last key pressed. */
+  let pressed: Element | null = null;
   /** The key that took the control away is still held: it doesn't press the neighbour. */
   let isKeySpent = false;
   /** Until then it is no better when pressed anew: whoever undoes all edits in a row wants none of them redone. */
@@ -54,7 +56,7 @@ export function keepFocus(): End {
     const place = places.at(-1);
     // What stands over it is about to take the focus, or to give it back.
     if (place && scopeOf(place).closest("[inert]")) return;
-    const next = place && staysThere(place) ? neighbourOf(place) : null;
+    const next = place && staysThere(place) ? neighbourOf(place, place.control === pressed) : null;
     if (!place || !next) return focusScore();
     const { control } = place;
     const doesTheSame = next === control || (!control.isConnected && isLike(next, control));
@@ -94,6 +96,7 @@ export function keepFocus(): End {
         const isMeant =
           !PRESSING_KEYS.includes(key) || (repeat ? !isKeySpent : key !== lastKey || timeStamp >= calmAt);
         lastKey = key;
+        pressed = PRESSING_KEYS.includes(key) ? document.activeElement : null;
         if (isMeant) {
           isKeySpent = false;
           calmAt = 0;
@@ -144,16 +147,17 @@ function distanceOf(a: HTMLElement, b: HTMLElement): number {
 /**
  * The control itself if it is back. Beside one that rests the nearest, of two the one before; where one is gone the next,
  * or else the one before: in the next entry of a list that of its kind, and in a new section the first value. In a dialog
- * without controls the dialog itself.
+ * without controls the dialog itself. A text field only for one that was pressed: whoever lost it otherwise may go on
+ * typing notes.
  */
-function neighbourOf({ control, around, before }: Place): HTMLElement | null {
+function neighbourOf({ control, around, before }: Place, wasPressed: boolean): HTMLElement | null {
   if (isWithinReach(control)) return control;
   const isBehind = (stop: HTMLElement) =>
     control.isConnected
       ? (control.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
       : !before.includes(stop);
   for (const box of around) {
-    const stops = box.isConnected ? tabStopsIn(box) : [];
+    const stops = box.isConnected ? tabStopsIn(box).filter((stop) => wasPressed || !isTextContext(stop)) : [];
     if (stops.length === 0) continue;
     const next = stops.find(isBehind);
     const last = stops.findLast((stop) => !isBehind(stop));
