@@ -59,6 +59,16 @@ test("clicks beside and between systems find the nearest beat", () => {
   expect(nearestHitTest(document, 0, -500, {})).toMatchObject({ barIndex: 0, beatIndex: 0 });
 });
 
+test.each([
+  ["in its frame belongs to a beat", "h h", -4, 1],
+  ["before it to the beat before", "h h", -6, 0],
+  ["in the frames of two close ones to the nearer", `${"x ".repeat(64)}`, -4, 0],
+])("a point %s", (_, notation, aside, beatIndex) => {
+  const { document } = engrave(song(notation), defaultEngraveOptions({ width: 700 }));
+  const { bodyRect } = beatGeometry(document.addressIndex, at(0, 1))!;
+  expect(nearestHitTest(document, bodyRect.x + aside, middleOf(bodyRect), {})).toMatchObject({ beatIndex });
+});
+
 test("half-way between two systems the upper one is nearest", () => {
   const systems = [0, 30].map((top) => ({ top, bottom: top + 10, staves: [], bars: [] }));
   expect([-5, 20, 21, 99].map((y) => nearestSystem(systems, y)?.top)).toEqual([0, 0, 30, 30]);

@@ -1,4 +1,12 @@
-import type { EngravedDocument, HitIndex, HitStaff, HitStaffBar, HitSystem } from "@quavrelle/engrave";
+import type {
+  BeatGeometry,
+  EngravedDocument,
+  HitBar,
+  HitIndex,
+  HitStaff,
+  HitStaffBar,
+  HitSystem,
+} from "@quavrelle/engrave";
 import { type CursorPosition, clamp, clampIndex, leadingCount } from "@quavrelle/model";
 
 /** What the cursor had, for clicks that leave it open. */
@@ -9,25 +17,25 @@ export interface HitPreferences {
   readonly onlyTrack?: number | undefined;
 }
 
-/** Like `hitTest`, but points beside and between the systems find the nearest beat. */
+/** Like `hitTest`, but points beside and between the systems find the nearest beat, and those in a beat's frame that beat. */
 export function nearestHitTest(
-  { hitIndex }: Pick<EngravedDocument, "hitIndex">,
+  document: IndexedDocument,
   x: number,
   y: number,
   preferences: HitPreferences,
 ): CursorPosition | null {
-  const hit = hitTest(hitIndex, x, y, preferences);
+  const { hitIndex } = document;
+  const hitAt = (x: number, y: number) =>
+    hitTest(hitIndex, columnXAt(document, x, y, preferences.onlyTrack), y, preferences);
+  const hit = hitAt(x, y);
   if (hit) return hit;
   const system = nearestSystem(hitIndex.systems, y);
   const [first, last] = [system?.bars[0], system?.bars.at(-1)];
   if (!system || !first || !last) return null;
-  return hitTest(
-    hitIndex,
-    clamp(x, first.x, last.end - INSIDE),
-    clamp(y, system.top, system.bottom - INSIDE),
-    preferences,
-  );
+  return hitAt(clamp(x, first.x, last.end - INSIDE), clamp(y, system.top, system.bottom - INSIDE));
 }
+
+export type IndexedDocument = Pick<EngravedDocument, "hitIndex" | "addressIndex">;
 
 /** Keeps a clamped coordinate inside its half-open span. */
 const INSIDE = 1e-6;
@@ -72,8 +80,14 @@ export function hitTest(
   };
 }
 
+interface StaffBar {
+  readonly staff: HitStaff;
+  readonly staffIndex: number;
+  readonly bar: HitBar;
+}
+
 /** The bar under a point, on one of its staves. */
-export function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?: number) {
+export function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?: number): StaffBar | null {
   const system = systemAt(hitIndex, y);
   if (!system) return null;
   const staffIndex = staffIndexAt(system, y, onlyTrack);
@@ -81,6 +95,33 @@ export function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?:
   const bar = findAlong(system.bars, x);
   return staff && bar ? { staff, bar, staffIndex } : null;
 }
+
+/** Its beats and grace notes, as they are drawn. */
+export function beatsIn(
+  { addressIndex }: IndexedDocument,
+  { staff, bar }: StaffBar,
+): readonly BeatGeometry[] {
+  const { staves } = addressIndex.tracks[staff.trackIndex] ?? {};
+  const voices = staves?.find(({ kind }) => kind === staff.kind)?.voicesIn(bar.barIndex) ?? [];
+  const beats = voices.flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()]);
+  return beats.flatMap((beat) => beat ?? []);
+}
+
+/**
+ * The x that tells to which beat a point belongs: usually its own. Where the cursor's frame reaches beyond the beat's left edge,
+ * it is that edge, unless the beat before is nearer.
+ */
+export function columnXAt(document: IndexedDocument, x: number, y: number, onlyTrack?: number): number {
+  const found = staffBarAt(document.hitIndex, x, y, onlyTrack);
+  const beats = found ? beatsIn(document, found) : [];
+  const ends = beats.flatMap(({ bodyRect }) => (bodyRect.x <= x ? bodyRect.x + bodyRect.width : []));
+  const reach = Math.min(FRAME_MARGIN, x - Math.max(...ends));
+  const framed = beats.flatMap(({ rect, bodyRect }) => (rect.x > x && bodyRect.x - x <= reach ? rect.x : []));
+  return framed.length > 0 ? Math.min(...framed) : x;
+}
+
+/** By so much the style sheet draws the cursor's frame wider than the beat, to each side. Pixels. */
+const FRAME_MARGIN = 5;
 
 function staffIndexAt({ staves }: HitSystem, y: number, onlyTrack: number | undefined): number {
   if (onlyTrack === undefined) return staves.findIndex((staff) => staff.top <= y && y < staff.bottom);

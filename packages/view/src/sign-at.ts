@@ -1,8 +1,14 @@
-import type { EngravedDocument } from "@quavrelle/engrave";
 import type { CursorPosition } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { middleOf } from "./address-geometry.ts";
-import { type HitPreferences, resolveString, staffBarAt } from "./hit-test.ts";
+import {
+  beatsIn,
+  columnXAt,
+  type HitPreferences,
+  type IndexedDocument,
+  resolveString,
+  staffBarAt,
+} from "./hit-test.ts";
 
 /**
  * The note or rest at a point, whatever voice it belongs to: the nearest one, and the preferred voice's where several stand in
@@ -10,21 +16,18 @@ import { type HitPreferences, resolveString, staffBarAt } from "./hit-test.ts";
  * preferred one need not, as a click beside them stays in their voice anyway.
  */
 export function signAt(
-  { hitIndex, addressIndex }: Pick<EngravedDocument, "hitIndex" | "addressIndex">,
+  document: IndexedDocument,
   x: number,
   y: number,
   { preferredString, preferredVoice }: HitPreferences,
 ): CursorPosition | null {
-  const found = staffBarAt(hitIndex, x, y);
+  const found = staffBarAt(document.hitIndex, x, y);
   if (!found) return null;
-  const { trackIndex, kind, lineTop, lineGap } = found.staff;
-  const staff = addressIndex.tracks[trackIndex]?.staves.find((each) => each.kind === kind);
-  const voices = staff?.voicesIn(found.bar.barIndex) ?? [];
-  const beats = voices
-    .flatMap(({ beats, graceBeats }) => [...beats, ...graceBeats.flat()])
-    .flatMap((beat) => beat ?? []);
+  const { kind, lineTop, lineGap } = found.staff;
+  const beats = beatsIn(document, found);
   const starts = beats.map(({ rect }) => rect.x);
-  const column = Math.max(Math.min(...starts), ...starts.filter((start) => start <= x));
+  const columnX = columnXAt(document, x, y);
+  const column = Math.max(Math.min(...starts), ...starts.filter((start) => start <= columnX));
   const reach = (kind === "tab" ? 0.5 : NEAR) * lineGap;
 
   const signs = beats.flatMap(({ address, rect, bodyRect, notes, sign }) => {
