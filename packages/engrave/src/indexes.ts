@@ -3,7 +3,7 @@ import { glyphAdvance, type Rect } from "@quavrelle/paint";
 import { bodyX, headStartX } from "./heads.ts";
 import { restGlyph, restSpan } from "./rhythm/rests.ts";
 import { staffBottomOf } from "./staves.ts";
-import type { AlignedStaff, AlignedSystem, PlacedBar } from "./types/aligned.ts";
+import type { AlignedStaff, AlignedSystem, PlacedBar, PlacedColumn } from "./types/aligned.ts";
 import type {
   AddressIndex,
   AddressStaff,
@@ -91,7 +91,7 @@ function locateVoices(
         address,
         rect,
         bodyRect: { ...body, y, height },
-        notes: notesOf(cell, x, pxPerSpace),
+        notes: notesOf(cell, placed, pxPerSpace),
         ...(sign && { sign: { ...body, y: system.y + sign.top, height: sign.bottom - sign.top } }),
         tick,
       };
@@ -106,14 +106,34 @@ function locateVoices(
   return voices;
 }
 
-function notesOf({ frets, heads, isGrace }: ColumnCell, x: number, px: number): readonly DrawnNote[] {
-  if (frets.length === 0) return heads;
-  return frets.map(({ string, beside }) => {
-    const note = { string, steps: (string - 1) * 2 };
-    return beside && !isGrace
-      ? { ...note, span: { x: x + beside.left * px, width: beside.width * px } }
-      : note;
-  });
+function notesOf(cell: ColumnCell, placed: PlacedColumn, px: number): readonly DrawnNote[] {
+  const { frets, heads, bendHeads, whammyHeads, isGrace } = cell;
+  const x = bodyX(placed, px);
+  if (frets.length > 0) {
+    return frets.map(({ string, beside }) => {
+      const note = { string, steps: (string - 1) * 2 };
+      return beside && !isGrace
+        ? { ...note, span: { x: x + beside.left * px, width: beside.width * px } }
+        : note;
+    });
+  }
+  const end = x + cell.bodyWidth * px;
+  const before = { x, width: cell.prefixWidth * px };
+  const after = { x: end, width: placed.x + placed.width - end };
+  const small = [...bendHeads, ...whammyHeads].map(
+    ({ at, steps, string }): DrawnNote => ({
+      steps,
+      string,
+      span: at === "pre" ? before : after,
+      isSmall: true,
+    }),
+  );
+  // The second head of a harmonic has no string, and follows that of its note.
+  const own = heads.map(({ steps, string }, index) => ({
+    steps,
+    string: string ?? heads[index - 1]?.string,
+  }));
+  return [...small, ...own];
 }
 
 /** From the top to the bottom of what is drawn of a rest, in px of the system; undefined where nothing is. */

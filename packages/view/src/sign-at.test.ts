@@ -1,5 +1,5 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { cursorRect } from "./address-geometry.ts";
@@ -70,4 +70,32 @@ test("a rest is found where its sign stands, and one sign for two voices is the 
     ["0:2", "1:3"],
   ];
   expect(found.sort()).toEqual([...staff, ...staff].sort());
+});
+
+test("the small heads of bends and harmonics lead to their note", () => {
+  const bend = {
+    type: "bend",
+    points: [
+      { offset: 0, quarterTones: 0 },
+      { offset: 60, quarterTones: 4 },
+    ],
+  };
+  // The bent note ends as high as the other one is.
+  const unison = song("h@1:5,2:8 h@3:2+harmonic=artificial");
+  const bent = withFields(unison, { "tracks[0].bars[0].voices[0].beats[0].notes[1].bend": bend });
+  const { document } = engrave(bent, defaultEngraveOptions({ width: 700 }));
+  const { segments, originY } = document.systems[0]!;
+  const found = placedPrimitives(segments).flatMap((item) => {
+    if (item.kind !== "glyph" || !item.glyph.startsWith("notehead")) return [];
+    const { left, right } = horizontalBounds(item);
+    const { beatIndex, string } = signAt(document, (left + right) / 2, item.y + originY, {}) ?? {};
+    return `${item.glyph} ${beatIndex} ${string}`;
+  });
+  expect(found.sort()).toEqual([
+    "noteheadBlack 0 2",
+    "noteheadDiamondWhiteWide 1 3",
+    "noteheadHalf 0 1",
+    "noteheadHalf 0 2",
+    "noteheadHalf 1 3",
+  ]);
 });

@@ -33,10 +33,10 @@ export function signAt(
   const signs = beats.flatMap(({ address, rect, bodyRect, notes, sign }) => {
     const isOnSign = sign && isOnRest(sign, x, y, lineGap);
     const rest = { ...address, string: resolveString(found.staff, y, preferredString) };
-    const near = notes.flatMap(({ steps, string = 0, span = bodyRect }) => {
+    const near = notes.flatMap(({ steps, string = 0, span = bodyRect, isSmall }) => {
       const height = Math.abs(lineTop + (steps * lineGap) / 2 - y);
       const isOn = x >= span.x && x < span.x + span.width && height <= lineGap / 2;
-      const isNear = isOn || (rect.x === column && height <= reach);
+      const isNear = isOn || (!isSmall && rect.x === column && height <= reach);
       return isNear ? [{ place: { ...address, string: Math.max(0, string) }, distance: height, isOn }] : [];
     });
     return isOnSign ? [{ place: rest, distance: 0, isOn: true }, ...near] : near;

@@ -55,8 +55,10 @@ export interface DrawnNote {
   readonly steps: number;
   /** From 1; negative or undefined off string tracks. */
   readonly string: number | undefined;
-  /** From side to side, where a fret of another voice stands beside it. */
+  /** From side to side, where it doesn't have the beat's body for itself. */
   readonly span?: Pick<Rect, "x" | "width">;
+  /** A small head: the note is bent to its pitch, or from there. */
+  readonly isSmall?: true;
 }
 
 /** A beat, or a step of its grace notes. */
