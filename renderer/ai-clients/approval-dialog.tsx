@@ -1,7 +1,7 @@
 import { formatCombo } from "@quavrelle/bridge";
 import type { MessageKey, Translator } from "@quavrelle/i18n";
 import { useEffect, useEffectEvent, useState } from "react";
-import { CALM_MS, DialogShell, useCalm } from "../controls/index.ts";
+import { DialogShell, useCalm } from "../controls/index.ts";
 import { useT } from "../state/index.ts";
 import type { ApprovalRequest } from "./approval-store.ts";
 import type { DiffLabel, DiffValue, EditDiff, EditDiffEntry } from "./edit-diff.ts";
@@ -16,24 +16,31 @@ interface McpApprovalDialogProps {
 
 /**
  * Asks whether an AI client may do what it wants to. It can appear at any moment: what the user was just typing or
- * clicking never approves. Draw it anew, by its key, for each request.
+ * clicking is no answer. Draw it anew, by its key, for each request.
  */
 export function McpApprovalDialog({ request, onApprove, onReject, onExpire }: McpApprovalDialogProps) {
   const { t } = useT();
   const seconds = useRemainingSeconds(request.expiresAt, onExpire);
   const isCalm = useCalm();
-  useDeafBackdrop();
+  const reject = () => isCalm && onReject();
   const wayBack = request.tool === "undo" ? "Mod+Shift+z" : "Mod+z";
   const isUndoable = request.diff !== null && request.tool !== "replaceDocument";
   return (
     <DialogShell
       title={t("dialog.mcpApproval.title")}
       width={520}
-      onClose={onReject}
+      onClose={reject}
       footer={
         <>
-          {/* biome-ignore lint/a11y/noAutofocus: a key that was meant for the score must not approve */}
-          <button type="button" className="btn-danger" autoFocus onClick={onReject}>
+          <button
+            type="button"
+            className="btn-danger"
+            // biome-ignore lint/a11y/noAutofocus: a key that was meant for the score must not approve
+            autoFocus
+            // Disabled, it would lose the focus.
+            aria-disabled={!isCalm}
+            onClick={reject}
+          >
             {t("dialog.mcpApproval.reject")}
           </button>
           <span className="spacer" />
@@ -107,22 +114,6 @@ function formatDiffValue({ t }: Translator, value: DiffValue): string {
   if (value.kind === "text") return value.value;
   if (value.kind === "boolean") return t(value.value ? "diff.value.on" : "diff.value.off");
   return t(`diff.value.${value.kind}`);
-}
-
-/** The second click of a double click on what was there before must not refuse: it lands beside the dialog. */
-function useDeafBackdrop(): void {
-  useEffect(() => {
-    const swallow = (event: PointerEvent) => {
-      if (!(event.target as Element).closest('[role="dialog"]')) event.stopPropagation();
-    };
-    const hearAgain = () => window.removeEventListener("pointerdown", swallow, true);
-    window.addEventListener("pointerdown", swallow, true);
-    const timer = setTimeout(hearAgain, CALM_MS);
-    return () => {
-      clearTimeout(timer);
-      hearAgain();
-    };
-  }, []);
 }
 
 /** Counts down to a time of the wall clock, and says when it has come. */

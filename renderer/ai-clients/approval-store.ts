@@ -55,11 +55,12 @@ export const mcpApprovalStore: PageStore<ApprovalFields, ApprovalActions> = crea
     request: (info, budgetMs = MAX_BUDGET_MS) => {
       settle(getState().pending?.id, "rejected");
       const budget = Number.isFinite(budgetMs) ? Math.min(MAX_BUDGET_MS, budgetMs) : MAX_BUDGET_MS;
+      if (budget <= 0) return Promise.resolve("timeout");
       lastId += 1;
       const id = lastId;
       return new Promise((resolve) => {
         answer = resolve;
-        timer = setTimeout(settle, Math.max(0, budget), id, "timeout");
+        timer = setTimeout(settle, budget, id, "timeout");
         setState({ pending: { ...info, id, expiresAt: Date.now() + budget } });
       });
     },
@@ -77,4 +78,4 @@ export const mcpApprovalStore: PageStore<ApprovalFields, ApprovalActions> = crea
 });
 
 /** How long the user has at most. */
-const MAX_BUDGET_MS = 90_000;
+export const MAX_BUDGET_MS = 90_000;

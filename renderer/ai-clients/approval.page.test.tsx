@@ -36,7 +36,7 @@ const stopTime = () => {
 const approve = page.getByRole("button", { name: "Approve", exact: true });
 const reject = page.getByRole("button", { name: "Don’t Approve" });
 
-test("what was typed into the score never approves", async () => {
+test("what was typed into the score is no answer; after a pause it is", async () => {
   stopTime();
   ask();
   await expect.element(reject).toHaveFocus();
@@ -44,7 +44,11 @@ test("what was typed into the score never approves", async () => {
   await userEvent.keyboard("5");
   vi.advanceTimersByTime(600);
   await expect.element(approve).toBeDisabled();
-  await userEvent.keyboard(" ");
+  await userEvent.keyboard(" {Enter}{Escape}");
+  expect(answers).toEqual([]);
+  vi.advanceTimersByTime(CALM_MS);
+  await expect.element(approve).toBeEnabled();
+  await userEvent.keyboard("{Enter}");
   expect(answers).toEqual(["rejected"]);
 });
 

@@ -1,9 +1,10 @@
-import type { WindowTool } from "@quavrelle/bridge";
+import type { ToolRequest, WindowTool } from "@quavrelle/bridge";
 import type { SongModel } from "@quavrelle/model";
+import { buttonsReleased } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { getTranslator } from "../state/index.ts";
 import { describeAppAction } from "./app-actions.ts";
-import { type ApprovalOutcome, mcpApprovalStore } from "./approval-store.ts";
+import { type ApprovalOutcome, MAX_BUDGET_MS, mcpApprovalStore } from "./approval-store.ts";
 import { type EditDiff, summarizeEditDiff } from "./edit-diff.ts";
 import { type AppAction, type AppActionResult, refused } from "./plans/plan.ts";
 import type { RefusedEdit } from "./tool-error.ts";
@@ -12,7 +13,23 @@ import type { RefusedEdit } from "./tool-error.ts";
 export interface ApprovalContext {
   readonly tool: WindowTool;
   readonly requestId: number;
-  readonly budgetMs: number | undefined;
+  readonly budgetMs: number;
+}
+
+/**
+ * Null when the user needn't be asked about the request. Waits while a mouse button is down, as what is being dragged would
+ * go on beneath the question; that takes from the time for the answer.
+ */
+export async function approvalFor({
+  id,
+  tool,
+  requireApproval,
+  approvalBudgetMs = MAX_BUDGET_MS,
+}: ToolRequest): Promise<ApprovalContext | null> {
+  if (!requireApproval) return null;
+  const deadline = Date.now() + approvalBudgetMs;
+  await buttonsReleased(approvalBudgetMs);
+  return { tool, requestId: id, budgetMs: Math.max(0, deadline - Date.now()) };
 }
 
 interface Question {

@@ -13,7 +13,7 @@ import { commitFocusedField } from "../controls/index.ts";
 import { lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 import { obstacleTo, runAppAction } from "./app-actions.ts";
-import { type ApprovalContext, approveAppAction, requestApproval } from "./ask-user.ts";
+import { type ApprovalContext, approvalFor, approveAppAction, requestApproval } from "./ask-user.ts";
 import {
   appPayload,
   readIndex,
@@ -33,10 +33,8 @@ import { aiLabel } from "./words.ts";
  * Carries out what an AI client asks for. A refusal that belongs to the edit itself is an answer; rejects with a
  * `ToolError` when the call makes no sense. The signal says that nobody waits for the answer any more.
  */
-export async function runTool(
-  { id, client, hasRead, tool, args, requireApproval, approvalBudgetMs }: ToolRequest,
-  signal: AbortSignal,
-): Promise<ToolPayload> {
+export async function runTool(request: ToolRequest, signal: AbortSignal): Promise<ToolPayload> {
+  const { client, hasRead, tool, args } = request;
   const planned = planForTool(tool, args, {
     trackPresetName: (presetId) => getTranslator().t(TRACK_PRESET_LABEL_KEYS[presetId]),
   });
@@ -47,6 +45,8 @@ export async function runTool(
     noteReading(client, tool === "readSongDocument");
     return plan.read(readContext());
   }
+  const approval = await approvalFor(request);
+  signal.throwIfAborted();
   if (isElsewhere(client))
     return plan.kind === "app"
       ? appPayload(refused("other-song", REFUSALS["other-song"]))
@@ -55,8 +55,6 @@ export async function runTool(
   const moved = plan.kind === "write" && movedSince(client, named);
   if (moved) return writePayload(movedAway(moved), scoreStore.getState().model, readContext());
 
-  const approval: ApprovalContext | null =
-    requireApproval === true ? { tool, requestId: id, budgetMs: approvalBudgetMs } : null;
   // What the user is typing gets into the song first: files are to have it, and between a question and its answer it would
   // make the edit stale.
   if ((approval || plan.kind === "app") && windowStore.getState().isTyping) commitFocusedField();

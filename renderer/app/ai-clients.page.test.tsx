@@ -4,7 +4,7 @@ import { at, song } from "@quavrelle/model/testing";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CALM_MS } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { scoreStore, setFret } from "../editing/index.ts";
 import { showDocument } from "../files/index.ts";
 import { nextPicture, openDialog, playbackStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
@@ -70,6 +70,23 @@ test("a title that a question interrupts is typed on where the caret was", async
   await expect.element(title).toHaveFocus();
   await userEvent.keyboard("Joy");
   await expect.element(title).toHaveValue("Ode to Joy");
+});
+
+test("a question waits until the mouse button is up, and tells the song as it is by then", async () => {
+  showDocument(song("q@1:3 q q q"));
+  const mouse = (type: string, buttons: number) =>
+    document.body.dispatchEvent(new PointerEvent(type, { bubbles: true, buttons }));
+  mouse("pointerdown", 1);
+  const place = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 5 };
+  call(1, "setFret", place, { requireApproval: true, approvalBudgetMs: 60_000 });
+  call(2, "setFret", place, { requireApproval: true, approvalBudgetMs: 500 });
+  expect((await answerTo(2)).result).toMatchObject({ data: { reason: "approval-timeout" } });
+  const question = page.getByRole("dialog");
+  await expect.element(question).not.toBeInTheDocument();
+  const drag = () => scoreStore.apply(setFret(9));
+  document.body.addEventListener("pointerup", drag, { once: true });
+  mouse("pointerup", 0);
+  await expect.element(question.getByText("9 → 5")).toBeVisible();
 });
 
 test("a WAV without a muted track says so", async () => {
@@ -168,7 +185,7 @@ test("the page goes along with a client's cursor, but not away from where somebo
   paper.scrollTop = 500;
   // What is read stays in its place while the music above it grows.
   expect(await write(0)).toBeGreaterThanOrEqual(500);
-  await userEvent.keyboard("7");
+  scoreStore.apply(setFret(7));
   await expect.poll(() => paper.scrollTop).toBe(0);
 });
 

@@ -2,7 +2,7 @@ import { lazy, Suspense, useDeferredValue, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
-import { keepFocus } from "../controls/index.ts";
+import { keepFocus, watchButtons } from "../controls/index.ts";
 import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
@@ -97,6 +97,7 @@ const SERVICES: readonly (() => End | readonly End[])[] = [
   rollSideways,
   turnPages,
   tellOfDialogs,
+  watchButtons,
   startMcpBridge,
   tellOfCrash,
   answerHost,

@@ -9,6 +9,7 @@ export {
   ToolButton,
   ValueButton,
 } from "./buttons.tsx";
+export { buttonsReleased, CALM_MS, restKeys, useCalm, watchButtons } from "./calm.ts";
 export { classes } from "./classes.ts";
 export { ContextMenu } from "./context-menu.tsx";
 export { CloseButton, DialogShell, EditButtons, Setting, useBusy } from "./dialog.tsx";
@@ -163,5 +164,4 @@ export {
   type SelectOption,
 } from "./select.tsx";
 export { Tooltip } from "./tooltip.tsx";
-export { CALM_MS, restKeys, useCalm } from "./use-calm.ts";
 export { type DragReorder, isDragged, useDragReorder } from "./use-drag-reorder.ts";

@@ -1,6 +1,6 @@
 import type { End } from "../state/index.ts";
+import { CALM_MS } from "./calm.ts";
 import { focusScore, isAtWork, isTextContext, listen, tabStopsIn, wasEntered } from "./focus.ts";
-import { CALM_MS } from "./use-calm.ts";
 
 /** What keeps the focus among its own controls. */
 const SCOPES = '[role="dialog"], [data-region], main';

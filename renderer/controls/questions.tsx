@@ -1,9 +1,9 @@
 import { MAX_TEXT_LENGTH } from "@quavrelle/model";
 import { type ReactNode, useState } from "react";
 import { useT } from "../state/index.ts";
+import { useCalm } from "./calm.ts";
 import { DialogShell } from "./dialog.tsx";
 import { selectOnEntry } from "./fields.tsx";
-import { useCalm } from "./use-calm.ts";
 
 interface UnsavedChangesDialogProps {
   documentName: string;

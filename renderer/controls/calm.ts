@@ -37,6 +37,33 @@ export function restKeys(): void {
   afterPause(["keydown"], end);
 }
 
+/** A mouse button is down. */
+let isPressed = false;
+/** Who waits until it is up. */
+let waiting: readonly (() => void)[] = [];
+
+/** Settles once no mouse button is down, and what it was pressed for is done; or when patience ends. */
+export const buttonsReleased = (patienceMs: number): Promise<void> =>
+  new Promise((resolve) => {
+    if (!isPressed) return resolve();
+    waiting = [...waiting, resolve];
+    setTimeout(resolve, patienceMs);
+  });
+
+/** Keeps an eye on the buttons. Gives the function that ends this. */
+export function watchButtons(): () => void {
+  const look = ({ buttons }: PointerEvent) => {
+    isPressed = buttons !== 0;
+    if (isPressed) return;
+    // Whoever was pressed hears of it after this.
+    for (const settle of waiting) setTimeout(settle);
+    waiting = [];
+  };
+  // A release over a menu of the system isn't told of: the next move shows it.
+  const signs = { pointerdown: look, pointerup: look, pointercancel: look, pointermove: look };
+  return listen(signs, { capture: true });
+}
+
 /** Calls back once for so long nothing of this has happened. Gives the function that calls it off. */
 function afterPause(signs: readonly ("keydown" | "pointerdown")[], callBack: () => void): () => void {
   const finish = () => {
