@@ -9,6 +9,7 @@ import { type End, windowStore } from "../state/index.ts";
 import { installDebugHook } from "./debug-hook.ts";
 import { repeatInput } from "./early-input.ts";
 import { ErrorBanner } from "./errors.tsx";
+import { rollSideways, turnPages } from "./scrolling.ts";
 import {
   answerHost,
   answerStartScreenKeys,
@@ -17,10 +18,8 @@ import {
   keepCursorInSight,
   keepSettings,
   publishWindowTitle,
-  rollSideways,
   tellOfCrash,
   tellOfDialogs,
-  turnPages,
 } from "./services.ts";
 import { followLoop, followPlayback, playScore, playSound, plugInstrumentIn } from "./sound.ts";
 import { StartScreen } from "./start-screen.tsx";

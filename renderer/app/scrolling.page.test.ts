@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { rollSideways, turnPages } from "./services.ts";
+import { rollSideways, turnPages } from "./scrolling.ts";
 
 afterEach(() => document.body.replaceChildren());
 
