@@ -151,16 +151,33 @@ function isAtNextNote({ model, selection }: EditState): boolean {
   return isCollapsed(selection) && (!beat || beat.isRest === true);
 }
 
+/** What typing a fret does: `setFret` with the input's length, or another one. */
+export const enterFret = (fret: number, length?: Partial<WrittenLength>): EditCommand =>
+  inInputLength(() => setFret(fret), length);
+
 /**
- * What typing a fret does: `setFret` with the input's length, or another one. Nothing behind the note moves, so it gets
- * shorter where there isn't as much free time.
+ * The command that adds a note at a place: a rest, or where there is no beat, takes it in the input's length, or another one.
+ * Nothing behind the note moves, so it gets shorter where there isn't as much free time.
  */
-export const enterFret = (fret: number, length: Partial<WrittenLength> = {}): EditCommand =>
+export const inInputLength = (
+  add: (place: CursorPosition) => EditCommand,
+  length: Partial<WrittenLength> = {},
+): EditCommand =>
   keepInputLength(
-    atMoment((state) => {
-      const { duration, dots } = lengthWithin(state, { ...inputLengthOf(state), ...length });
-      return atCursor(keepTime(setFret(fret, duration, dots)))(state);
-    }),
+    atMoment(
+      atCursor(
+        keepTime((state) => {
+          const { focus } = state.selection;
+          const { duration, dots } = lengthWithin(state, { ...inputLengthOf(state), ...length });
+          const model = updateBeat(
+            withMaterializedVoice(state.model, focus, duration, dots),
+            focus,
+            (beat) => (beat.isRest ? withLength(beat, duration, dots) : beat),
+          );
+          return add(focus)({ ...state, model });
+        }),
+      ),
+    ),
   );
 
 /** The command, which enters a note: where that had to be shorter, the length that was chosen is still that of the next. */
@@ -213,25 +230,6 @@ export const enterTuplet = (numerator: number | null): EditCommand =>
         const part = result && isAtNextNote(result) && getBeat(result.model, result.selection.focus);
         return part ? { ...result, inputLength: lengthOf(part) } : result;
       });
-
-/** The same for a command that adds a note at a place: a rest, or where there is no beat, takes it as `enterFret` does. */
-export const inInputLength = (add: (place: CursorPosition) => EditCommand): EditCommand =>
-  keepInputLength(
-    atMoment(
-      atCursor(
-        keepTime((state) => {
-          const { focus } = state.selection;
-          const { duration, dots } = lengthWithin(state, inputLengthOf(state));
-          const model = updateBeat(
-            withMaterializedVoice(state.model, focus, duration, dots),
-            focus,
-            (beat) => (beat.isRest ? withLength(beat, duration, dots) : beat),
-          );
-          return add(focus)({ ...state, model });
-        }),
-      ),
-    ),
-  );
 
 /** The command for the beat under the cursor alone. What is selected stays so. */
 const atCursor =
