@@ -233,27 +233,34 @@ function withoutClashes(beat: BeatModel, led: BeatModel): BeatModel {
 
 /** The tied note as it goes on after the edit, or as a note of its own. */
 function heldOrStruck(tied: TiedNote): NoteModel {
+  if (isCutOff(tied)) return struckAnew(tied.note);
+  const oldPlace = tied.change.oldPlaceOf(tied.beat, tied.place);
+  return oldPlace ? heldBySource(tied, oldPlace) : heldAsEdited(tied);
+}
+
+/** Where the note itself was edited: a fret typed on it makes it a note of its own. */
+function heldAsEdited(tied: TiedNote): NoteModel {
   const { note, beat, place, played, change } = tied;
+  const old = change.before;
+  const source = noteBefore(played, place, note);
+  const held = source && withSoundOf(note, source.note);
+  if (held === note) return note;
+  const past = pastOf(tied);
+  const oldBeat = past && beatAt(old.track.bars, past);
+  const oldNote = oldBeat?.notes.find((other) => noteIdentityKey(other) === noteIdentityKey(note));
+  const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
+  // What holds on to a grace note goes with that, and doesn't look for another note when it is gone.
+  const isOfGrace = past && oldNote && tieSource(old, past, oldNote)?.beat === oldBeat;
+  const grace = isOfGrace && lastGraceNote(beat, note);
+  const led = isOfGrace ? grace && withSoundOf(note, grace) : held;
+  return (wasHeld && led) || struckAnew(note);
+}
+
+/** Where the note is as it was, at that place: it goes with the one that it was tied to. */
+function heldBySource({ note, place, played, change }: TiedNote, oldPlace: PlaceInTrack): NoteModel {
   const { before: old, gone, arrived, isRemoved } = change;
   const struck = struckAnew(note);
-  if (isCutOff(tied)) return struck;
   const source = noteBefore(played, place, note);
-  const oldPlace = change.oldPlaceOf(beat, place);
-  if (!oldPlace) {
-    // The note itself was edited. A fret typed on it makes it a note of its own.
-    const past = pastOf(tied);
-    const oldBeat = past && beatAt(old.track.bars, past);
-    const oldNote = oldBeat?.notes.find((other) => noteIdentityKey(other) === noteIdentityKey(note));
-    const held = source && withSoundOf(note, source.note);
-    if (held === note) return note;
-    const wasHeld = oldNote?.tiedToPrevious && withSoundOf(note, oldNote) === note;
-    // What holds on to a grace note goes with that, and doesn't look for another note when it is gone.
-    if (past && oldNote && tieSource(old, past, oldNote)?.beat === oldBeat) {
-      const grace = lastGraceNote(beat, note);
-      return grace && wasHeld ? withSoundOf(note, grace) : struck;
-    }
-    return held && wasHeld ? held : struck;
-  }
   const oldSource = tieSource(old, oldPlace, note);
   // Imported songs may hold ties that lead nowhere.
   if (!oldSource || source?.beat === oldSource.beat) return note;
