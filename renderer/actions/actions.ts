@@ -121,7 +121,7 @@ export interface ActionContext extends EditState {
 }
 
 /** What an action does in the window. Its name, its keys and when it is allowed at all stand in `bridge/actions.ts`. */
-type ActionEntry = ActionState & (Edit | Deed);
+type ActionEntry = ActionState & (Edit | Task);
 
 /** An action that makes an edit. */
 interface Edit {
@@ -130,7 +130,7 @@ interface Edit {
 }
 
 /** An action that does something else, or more than one edit. */
-interface Deed {
+interface Task {
   readonly run: () => unknown;
   readonly command?: never;
 }
