@@ -183,6 +183,28 @@ test("a staff at the edge of the view, from which playback starts, comes into vi
   }
 });
 
+test("a bar that doesn't fit into what is left of the view comes to its left side, and a wider one moves on within", () => {
+  const wide = song(["q q q q", "q q q q", Array(64).fill("x").join(" ")].join(" | "));
+  const markers = [marker(1, 0), ...Array.from({ length: 64 }, (_, beat) => marker(2, beat))];
+  const { visual, container, xOf } = playing(wide, markers, { layoutMode: "horizontal" });
+  const view = { width: xOf(2, 8) - xOf(2, 0), scrollLeft: 0 };
+  Object.assign(container, { scrollWidth: xOf(2, 63), clientWidth: view.width });
+  visual.showBeat(0, 0, 1);
+  visual.scrollToCurrent();
+  const isInView = (x: number) => x >= container.scrollLeft && x <= container.scrollLeft + view.width;
+  for (let beat = 0; beat < 64; beat += 1) {
+    visual.showBeat(1 + beat, 0, 1);
+    if (beat === 0) {
+      visual.scrollToCurrent();
+      expect(container.scrollLeft).toBe(xOf(2, 0) - 80);
+    }
+    expect(isInView(xOf(2, beat))).toBe(true);
+  }
+  container.scrollLeft = 0;
+  visual.showBeat(40, 0, 1);
+  expect(container.scrollLeft).toBe(0);
+});
+
 test.each([
   [500, 500, null],
   [548, 500, null],
@@ -202,4 +224,11 @@ test.each([
   [100, 0, 0, null],
 ])("a cursor at %d, scrolled to %d of a view %d wide", (x, scrollLeft, width, expected) =>
   expect(followScrollLeft(x, scrollLeft, width)).toBe(expected),
+);
+
+test.each([
+  [400, null],
+  [401, 120],
+])("a cursor at 200 in a bar up to %d, in a view of 400", (barEnd, expected) =>
+  expect(followScrollLeft(200, 0, 400, barEnd)).toBe(expected),
 );

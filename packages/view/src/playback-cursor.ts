@@ -65,7 +65,7 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
   /** Places that had to be searched for, by marker, in the document that was last on show. */
   let rects = new Map<number, Rect | null>();
   let document: EngravedDocument | null = null;
-  let shown: (Place & { readonly speed: number }) | null = null;
+  let shown: (Place & { readonly bar: number; readonly speed: number }) | null = null;
   /** How far the cursor has come in the current pass of a bar. */
   let reached = { pass: "", markerIndex: -1, x: 0 };
   /** What was shown last, whatever the layout. */
@@ -144,7 +144,22 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     return Math.max(top, same.bottom - clientHeight, system.top - TOP_MARGIN);
   };
 
+  /**
+   * Within a bar that is wider than the view, that moves on before a beat sounds beyond its edge; but not for somebody who
+   * reads elsewhere.
+   */
+  const followWithinBar = (markerIndex: number, x: number) => {
+    const next = markers[markerIndex + 1];
+    const rect = next?.bar === markers[markerIndex]!.bar ? markerRect(markerIndex + 1) : null;
+    if (!rect || rect.x <= x) return;
+    const { scrollLeft, clientWidth } = view.container;
+    const end = scrollLeft + clientWidth;
+    if (x >= scrollLeft && x <= end && rect.x + rect.width > end)
+      view.container.scrollLeft = Math.max(0, x - SIDE_MARGIN);
+  };
+
   const showBeat = (markerIndex: number, fraction: number, speed = 0) => {
+    const isNextBeat = speed > 0 && last !== null && markerIndex !== last[0];
     last = [markerIndex, fraction];
     if (view.document !== document) startOver();
     const marker = markers[markerIndex];
@@ -159,13 +174,14 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
     // A marker further back is a jump and no hesitation of the layout.
     if (pass === reached.pass && markerIndex >= reached.markerIndex) x = Math.max(x, reached.x);
     reached = { pass, markerIndex, x };
+    if (isNextBeat) followWithinBar(markerIndex, x);
 
     const place = system
       ? { x, top: system.top, height: system.bottom - system.top }
       : { x, top: rect.y, height: rect.height };
     const isSamePlace = place.x === shown?.x && place.top === shown.top && place.height === shown.height;
     if (isSamePlace && speed === shown?.speed) return;
-    shown = { ...place, speed };
+    shown = { ...place, bar: marker.bar, speed };
     const isMoving = speed > 0;
     show(x, place.top, place.height, isMoving ? () => wayAhead(markerIndex, fraction, speed, x) : undefined);
   };
@@ -192,7 +208,8 @@ export function createTabsSequenceVisual(view: ScoreGeometry, { show }: Playback
       const top = besideStaff(system) ?? followScrollTop(shown.top, container.scrollTop);
       if (top !== null) container.scrollTop = top;
       if (container.scrollWidth <= container.clientWidth) return;
-      const left = followScrollLeft(shown.x, container.scrollLeft, container.clientWidth);
+      const barEnd = shown.speed > 0 ? barEndX(system, shown.bar) : undefined;
+      const left = followScrollLeft(shown.x, container.scrollLeft, container.clientWidth, barEnd);
       if (left !== null) container.scrollLeft = left;
     },
 
@@ -209,11 +226,15 @@ export function followScrollTop(systemTop: number, scrollTop: number): number | 
   return distance >= 0 && distance <= 2 * TOP_MARGIN ? null : Math.max(0, systemTop - TOP_MARGIN);
 }
 
-/** The scroll left that gives the cursor room ahead; null while it has some. */
-export function followScrollLeft(x: number, scrollLeft: number, width: number): number | null {
+/** The scroll left that gives the cursor room ahead, up to the end of the bar that it plays; null while it has some. */
+export function followScrollLeft(x: number, scrollLeft: number, width: number, barEnd = x): number | null {
   if (width <= 0) return null;
   const distance = x - scrollLeft;
-  const hasRoom = width > 2 * SIDE_MARGIN && distance >= SIDE_MARGIN && distance <= width - SIDE_MARGIN;
+  const hasRoom =
+    width > 2 * SIDE_MARGIN &&
+    distance >= SIDE_MARGIN &&
+    distance <= width - SIDE_MARGIN &&
+    barEnd <= scrollLeft + width;
   return hasRoom ? null : Math.max(0, x - SIDE_MARGIN);
 }
 
