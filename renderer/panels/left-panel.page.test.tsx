@@ -82,6 +82,25 @@ test("a click on a row goes to its track, one on its controls does not", async (
   expect(dialogStore.getState().open).toEqual({ id: "trackProps", props: { trackIndex: 1 } });
 });
 
+test("M and S stand for both staves of a piano", async () => {
+  showPanel(BAND);
+  const pressed = () =>
+    page
+      .getByRole("listitem")
+      .elements()
+      .map((row) =>
+        [...row.querySelectorAll(".ms[aria-pressed=true]")].map((key) => key.textContent).join(""),
+      );
+  const press = (row: number, name: string) =>
+    page.getByRole("listitem").nth(row).getByRole("button", { name }).click();
+  await press(2, "Mute");
+  await press(3, "Solo");
+  expect(pressed()).toEqual(["", "", "MS", "MS"]);
+  await press(3, "Mute");
+  await press(2, "Solo");
+  expect(pressed()).toEqual(["", "", "", ""]);
+});
+
 test("the last instrument on the page can't be hidden", async () => {
   showPanel("piano: w\nstaff: w\nbass: w");
   const switches = page.getByRole("switch", { name: "Show in multi-track view" });

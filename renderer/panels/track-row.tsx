@@ -11,8 +11,8 @@ import {
   Tooltip,
 } from "../controls/index.ts";
 import { scoreStore, selectTrack, setTrackVisibleOnMultiTrack } from "../editing/index.ts";
-import { openDialog, playbackStore, trackColor, trackLabel, tuningToLabel, useT } from "../state/index.ts";
-import { moveMix } from "./mix.ts";
+import { openDialog, trackColor, trackLabel, tuningToLabel, useT } from "../state/index.ts";
+import { moveMix, togglePressed } from "./mix.ts";
 
 interface TrackRowProps extends Omit<RowContentProps, "label" | "subLabel" | "hasPedalboard"> {
   track: TrackModel;
@@ -117,7 +117,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
             type="button"
             className={row.isMuted ? "ms is-mute" : "ms"}
             aria-pressed={row.isMuted}
-            onClick={() => playbackStore.toggleTrackMute(trackIndex)}
+            onClick={() => togglePressed("mute", trackIndex)}
           >
             M
           </button>
@@ -128,7 +128,7 @@ const RowContent = memo(({ trackIndex, label, volume, ...row }: RowContentProps)
             className={row.isSolo ? "ms is-solo" : "ms"}
             aria-pressed={row.isSolo}
             disabled={!row.canSolo}
-            onClick={() => playbackStore.toggleTrackSolo(trackIndex)}
+            onClick={() => togglePressed("solo", trackIndex)}
           >
             S
           </button>

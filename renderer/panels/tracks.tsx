@@ -34,7 +34,7 @@ import {
 } from "../editing/index.ts";
 import { openDialog, playbackStore, trackColor, trackLabel, uiSettingsStore, useT } from "../state/index.ts";
 import { AudioSections } from "./audio-sections.tsx";
-import { useWaitingMix } from "./mix.ts";
+import { usePressed, useWaitingMix } from "./mix.ts";
 import { TrackRow } from "./track-row.tsx";
 
 /** The tracks and the edit history; closed, a rail of track buttons. */
@@ -75,8 +75,8 @@ function TrackList() {
   const tracks = useStore(trailingScore, (state) => state.model.tracks);
   const activeTrackIndex = useStore(trailingScore, (state) => state.selection.focus.trackIndex);
   const scoreViewMode = useStore(documentViewStore, (state) => state.scoreViewMode);
-  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
-  const soloTracks = useStore(playbackStore, (state) => state.soloTracks);
+  const muted = usePressed("mute");
+  const solo = usePressed("solo");
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   /** The last instrument on the page can't be hidden. */
   const hasOneShown = tracks.filter((track) => isShown(track) && !track.staffOfPrevious).length === 1;
@@ -100,8 +100,8 @@ function TrackList() {
             track={track}
             trackIndex={index}
             isCurrent={index === activeTrackIndex}
-            isMuted={mutedTracks.includes(index)}
-            isSolo={soloTracks.includes(index)}
+            isMuted={muted.has(index)}
+            isSolo={solo.has(index)}
             canSolo={tracks.length > 1}
             isVisible={scoreViewMode === "multi" ? isShown(track) : undefined}
             isVisibilityFixed={isPlaying || (hasOneShown && isShown(track))}
@@ -243,7 +243,7 @@ function CollapsedRail() {
   const translator = useT();
   const tracks = useStore(trailingScore, (state) => state.model.tracks);
   const activeTrackIndex = useStore(trailingScore, (state) => state.selection.focus.trackIndex);
-  const mutedTracks = useStore(playbackStore, (state) => state.mutedTracks);
+  const muted = usePressed("mute");
   const open = translator.t("panel.left.open");
   return (
     <aside className="rail" aria-label={translator.t("panel.left.collapsed")}>
@@ -254,11 +254,7 @@ function CollapsedRail() {
       </Tooltip>
       {tracks.map((track, index) => {
         const isCurrent = index === activeTrackIndex;
-        const className = classes(
-          "icon-btn",
-          isCurrent && "is-current",
-          mutedTracks.includes(index) && "is-muted",
-        );
+        const className = classes("icon-btn", isCurrent && "is-current", muted.has(index) && "is-muted");
         return (
           <Tooltip key={index} label={trackLabel(translator, track, index)} placement="right">
             <button
