@@ -1,10 +1,12 @@
 import {
-  type BeatModel,
+  type BeatAddress,
   beatStarts,
   type Fermata,
   isSameValue,
   mapList,
+  placeAfter,
   type SongModel,
+  sameAddress,
   withField,
 } from "@quavrelle/model";
 import type { Edited } from "../track-change.ts";
@@ -23,7 +25,8 @@ export function keepFermatas(before: SongModel, { model, change = {} }: Edited):
       ({ bars }, trackIndex) => bars[barIndex] !== before.tracks[trackIndex]?.bars[barIndex],
     );
     if (!isEdited) return masterBar;
-    const [old, now] = [beatsOf(before, barIndex), beatsOf(model, barIndex)];
+    const old = beatsOf(before, barIndex).map((beat) => placeAfter(change, beat));
+    const now = beatsOf(model, barIndex);
     const moved = fermata.flatMap((each) => fermataAfter(each, old, now));
     if (isSameValue(moved, fermata)) return masterBar;
     const byOffset = new Map(moved.map((each) => [each.offset, each]));
@@ -32,30 +35,41 @@ export function keepFermatas(before: SongModel, { model, change = {} }: Edited):
   });
 }
 
+/** The old beats are at the places that they have now, with the times that they had. */
 function fermataAfter(
   fermata: Fermata,
   old: readonly TimedBeat[],
   now: readonly TimedBeat[],
 ): readonly Fermata[] {
   const { offset } = fermata;
-  const beats = new Set(old.filter(({ start }) => start === offset).map(({ beat }) => beat));
-  const [first, ...others] = now.filter(({ beat }) => beats.has(beat)).map(({ start }) => start);
-  if (first !== undefined) return [others.includes(offset) ? fermata : { ...fermata, offset: first }];
-  const isHeldOver = ({ beat, start, end }: TimedBeat) => !beat.isRest && start < offset && end > offset;
+  const begun = old.filter(({ start }) => start === offset);
+  const starts = now
+    .filter((beat) => begun.some((other) => sameAddress(other, beat)))
+    .map(({ start }) => start);
+  if (starts.length > 0) return [{ ...fermata, offset: starts.includes(offset) ? offset : starts[0]! }];
+  const isHeldOver = ({ isRest, start, end }: TimedBeat) => !isRest && start < offset && end > offset;
   const isReplaced = now.filter(isHeldOver).length > old.filter(isHeldOver).length;
   return isReplaced && now.every(({ start }) => start !== offset) ? [] : [fermata];
 }
 
-interface TimedBeat {
-  readonly beat: BeatModel;
+interface TimedBeat extends BeatAddress {
+  readonly isRest: boolean;
   readonly start: number;
   readonly end: number;
 }
 
 const beatsOf = ({ tracks }: SongModel, barIndex: number): readonly TimedBeat[] =>
-  tracks
-    .flatMap(({ bars }) => bars[barIndex]?.voices ?? [])
-    .flatMap((voice) => {
+  tracks.flatMap(({ bars }, trackIndex) =>
+    (bars[barIndex]?.voices ?? []).flatMap((voice, voiceIndex) => {
       const starts = beatStarts(voice);
-      return voice.beats.map((beat, index) => ({ beat, start: starts[index]!, end: starts[index + 1]! }));
-    });
+      return voice.beats.map(({ isRest = false }, beatIndex) => ({
+        trackIndex,
+        barIndex,
+        voiceIndex,
+        beatIndex,
+        isRest,
+        start: starts[beatIndex]!,
+        end: starts[beatIndex + 1]!,
+      }));
+    }),
+  );

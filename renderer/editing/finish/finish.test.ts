@@ -21,6 +21,7 @@ import { addPitchedNote, deleteNote, setFret } from "../notes.ts";
 import { pasteBeats } from "../paste.ts";
 import { createScoreStore } from "../score-store.ts";
 import { setInitialTempo } from "../song-info.ts";
+import { range } from "../testing/edited.ts";
 
 /*
  * An edit changes what it was asked to, whatever else the song holds.
@@ -37,6 +38,7 @@ const jumps = withFields(song("w | w | w | w | w"), {
 });
 const eighth = enterFret(3, { duration: "eighth" });
 const longer = keepTime(changeDuration("longer"));
+const allLonger: EditCommand = (state) => longer({ ...state, selection: range(0, 2) });
 const endings = withFields(song("w |: w | w | w :| w | w"), {
   "masterBars[2].alternateEndings": [1],
   "masterBars[4].alternateEndings": [2],
@@ -221,13 +223,15 @@ test.each([
   expect(edited(pickup, at(0), toggleAnacrusis())).toEqual(song(full));
 });
 
-test.each([
-  ["goes with its beat when an earlier one is deleted", "q q h", 960],
-  ["stays where the other instrument begins a beat, too", "q q h\nbass: h h", 1920],
-])("a fermata %s", (_, text, offset) => {
+test.each<[string, string, number, EditCommand, number]>([
+  ["goes with its beat when an earlier one is deleted", "q q h", 1920, deleteBeat(), 960],
+  ["stays where the other instrument begins a beat, too", "q q h\nbass: h h", 1920, deleteBeat(), 1920],
+  ["goes with a beat that gets longer like the one before", "q q q", 960, allLonger, 1920],
+  ["stays on an upbeat that gets longer in one part", "+isAnacrusis e\nbass: e", 0, longer, 0],
+])("a fermata %s", (_, text, offset, command, after) => {
   const fermataAt = (at: number) => [{ offset: at, type: "medium" as const }];
-  const before = withFields(song(text), { "masterBars[0].fermata": fermataAt(1920) });
-  expect(edited(before, at(0), deleteBeat()).masterBars[0]!.fermata).toEqual(fermataAt(offset));
+  const before = withFields(song(text), { "masterBars[0].fermata": fermataAt(offset) });
+  expect(edited(before, at(0), command).masterBars[0]!.fermata).toEqual(fermataAt(after));
 });
 
 test.each<[string, string, CursorPosition, EditCommand, number | null]>([
