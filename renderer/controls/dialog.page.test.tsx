@@ -154,8 +154,8 @@ describe("the frame", () => {
     const showNext = show(title());
     await page.getByRole("textbox").click();
     await userEvent.keyboard("Ode to ");
-    showNext(title(<ConfirmDialog title="Allow?" message="" onConfirm={onClose} onCancel={onClose} />));
-    await expect.element(page.getByRole("button", { name: "OK" })).toHaveFocus();
+    showNext(title(<PromptDialog title="Name?" onConfirm={onClose} onCancel={onClose} />));
+    await expect.element(page.getByRole("textbox", { name: "Name?" })).toHaveFocus();
     showNext(title());
     await expect.element(page.getByRole("textbox")).toHaveFocus();
     await userEvent.keyboard("Joy{Enter}");

@@ -439,8 +439,8 @@ function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: 
   ];
 }
 
-/** The field that had the focus last. */
-let lastEntered: HTMLInputElement | null = null;
+/** The field that had the focus last, in each dialog and beside them all. */
+const lastEntered = new WeakMap<Element, HTMLInputElement>();
 
 /**
  * For an input: whoever enters it, by a click or by keys, replaces what stands there by typing, such as "Untitled Song". A
@@ -448,8 +448,9 @@ let lastEntered: HTMLInputElement | null = null;
  */
 export const selectOnEntry = {
   onFocus: ({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) => {
-    const isBack = currentTarget === lastEntered && relatedTarget === null;
-    lastEntered = currentTarget;
+    const scope = currentTarget.closest('[role="dialog"]') ?? document.body;
+    const isBack = currentTarget === lastEntered.get(scope) && relatedTarget === null;
+    lastEntered.set(scope, currentTarget);
     if (!isBack) currentTarget.select();
   },
   onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
