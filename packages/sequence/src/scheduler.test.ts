@@ -88,6 +88,8 @@ test("after a reset, what has begun before it is told as held: at the key and th
     ],
   });
   expect(briefly(scheduler, 5)).toEqual(["pitchBend 0:long 0", "noteOff 0:long"]);
+  scheduler.reset(2);
+  expect([scheduler.catchUp(6), scheduler.advance(6, 6, 1)]).toEqual([[], []]);
 });
 
 test("a note that ends says whether its key is struck again at once", () => {

@@ -66,12 +66,17 @@ export class SequenceScheduler {
    * still sound there are struck late, and those that sound go on, end and are bent as they should have been by then.
    */
   catchUp(position: number): readonly EngineMessage[] {
+    const begun = this.#underWay.takeBefore(position);
     const missed = this.#upcoming.takeBefore(position);
     const ended = new Set(missed.map((event) => (event.kind === "noteOff" ? event.voiceId : undefined)));
-    return missed
-      .filter((event) => !(event.kind === "drumHit" || (event.kind === "noteOn" && ended.has(event.voiceId))))
-      .flatMap((event) => this.#convert(event))
-      .filter(({ kind }) => kind !== "reexcite");
+    const madeUpFor = (events: readonly SequenceEvent[]) =>
+      events
+        .filter(
+          (event) => !(event.kind === "drumHit" || (event.kind === "noteOn" && ended.has(event.voiceId))),
+        )
+        .flatMap((event) => this.#convert(event))
+        .filter(({ kind }) => kind !== "reexcite");
+    return [...madeUpFor(begun).map(asHeld), ...madeUpFor(missed)];
   }
 
   /**
