@@ -160,6 +160,15 @@ test("typing replaces the text of a clicked field; what is handed over on the wa
   expect(onCommit.mock.calls).toEqual([["Blu"], ["Blues"]]);
 });
 
+test("typing replaces what others write into a field that was just entered", async () => {
+  const field = (value: string) => <TextField ariaLabel="Title" value={value} onCommit={onCommit} />;
+  const render = show(field("Untitled"));
+  await page.getByRole("textbox").click();
+  render(field("By a client"));
+  await userEvent.keyboard("Blues{Enter}");
+  expect(onCommit.mock.calls).toEqual([["Blues"]]);
+});
+
 test.each([
   ["a text", "textbox", <TextField key="" ariaLabel="Name" value="5" onCommit={onCommit} />],
   [

@@ -8,6 +8,7 @@ import {
   type ReactNode,
   type RefObject,
   use,
+  useLayoutEffect,
   useRef,
   useState,
 } from "react";
@@ -66,6 +67,7 @@ export function NumberField({
   const [draft, setDraft] = useDraft(value, display);
   const submitsAtOnce = use(SubmitsAtOnce);
   const input = useRef<HTMLInputElement>(null);
+  useKeptSelection(input, value);
 
   function commit(next: number) {
     const clamped = clamp(next, min, max);
@@ -366,6 +368,7 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
   const [draft, setDraft] = useDraft(value, asTyped);
   const [refusal, setRefusal] = useState<string>();
   const input = useRef<HTMLInputElement>(null);
+  useKeptSelection(input, value);
 
   /** False when the text can't be taken. */
   function commit(): boolean {
@@ -461,6 +464,22 @@ export const selectOnEntry = {
     event.currentTarget.select();
   },
 };
+
+/** Who has entered a field and not typed yet replaces what stands there then, too, when an AI client has just changed it. */
+function useKeptSelection(input: RefObject<HTMLInputElement | null>, value: unknown): void {
+  // The new value isn't in the input yet, and will stand there unselected.
+  const isSelected = isAllSelected(input.current);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each value once
+  useLayoutEffect(() => {
+    if (isSelected) input.current?.select();
+  }, [value]);
+}
+
+const isAllSelected = (input: HTMLInputElement | null): boolean =>
+  input !== null &&
+  input === document.activeElement &&
+  input.selectionStart === 0 &&
+  input.selectionEnd === input.value.length;
 
 /** For the frame of an input: a click beside the number, on its sign or unit, goes into it, too. */
 const entryFromBeside = {
