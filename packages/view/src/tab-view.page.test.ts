@@ -306,3 +306,12 @@ test("another size keeps the cursor in view, but only one that was there", async
   await frame();
   expect(isInView()).toBe(false);
 });
+
+test("whoever reads far from the cursor in one line stays there when the music changes", async () => {
+  show(bars(50), { engrave: { layoutMode: "horizontal" }, keepInView: () => at(0) });
+  view.scrollToAddress(at(49));
+  const { scrollLeft } = view.container;
+  await frame();
+  view.setModel({ ...bars(50), title: "Edited" });
+  expect(view.container.scrollLeft).toBe(scrollLeft);
+});

@@ -429,13 +429,17 @@ export class TabView {
   #keepingInView(layOut: () => void): void {
     const kept = this.keptInView;
     const rect = kept && this.document && columnOf(this.document, kept);
-    const height = rect ? middleOf(rect) - this.#surface.viewport.y : -1;
+    const { x, y } = this.#surface.viewport;
     // After a change of size, what counts is the one that the view had.
-    const wasInView = height >= 0 && height < this.#painted.height;
+    const { width, height } = this.#painted;
+    const wasInView =
+      !!rect && isWithin(middleOf(rect) - y, height) && isWithin(rect.x + rect.width / 2 - x, width);
     layOut();
     if (kept && wasInView) this.scrollToAddress(kept);
   }
 }
+
+const isWithin = (offset: number, size: number): boolean => offset >= 0 && offset < size;
 
 /** Draws where nothing is shown. Another canvas would have to get to know the fonts again. */
 function drawUnseen(target: CanvasRenderingContext2D, draw: () => void): void {
