@@ -4,18 +4,16 @@ import {
   type BeatAddress,
   type BeatModel,
   type BeatSplice,
-  barCapacityTicks,
+  barLengthTicks,
   beatsInRange,
   type CommandResult,
   type CursorPosition,
   collapseTo,
-  contentTicks,
   DEFAULT_TIME_SIGNATURE,
   type EditCommand,
   type EditState,
   getBeat,
   isCollapsed,
-  isExemptBar,
   isPercussionNote,
   isSameValue,
   isStringNote,
@@ -389,9 +387,7 @@ export function createSignatureResolver(song: SongModel): (barIndex: number) => 
 /** How many ticks each bar holds; a pickup as many as its notes last. */
 export function createCapacityResolver(song: SongModel): (barIndex: number) => number {
   const signatureOf = createSignatureResolver(song);
-  return (barIndex) =>
-    (isExemptBar(song.masterBars[barIndex]) && contentTicks(song, barIndex)) ||
-    barCapacityTicks(signatureOf(barIndex));
+  return (barIndex) => barLengthTicks(song, barIndex, signatureOf(barIndex));
 }
 
 /** The bar with other beats in one voice. Voices that are missing up to it are added without beats. */

@@ -169,6 +169,7 @@ export {
   barCapacities,
   barFillDelta,
   barFillMeter,
+  barLengthTicks,
   contentTicks,
   fillBarWithRests,
   fillStatus,

@@ -1,10 +1,9 @@
 import {
   type BeatModel,
   barCapacityTicks,
+  barLengthTicks,
   beatDurationTicks,
-  contentTicks,
   type GraceModel,
-  isExemptBar,
   leadingCount,
   type NoteValue,
   resolveTimeSignatures,
@@ -34,10 +33,9 @@ export function songBarGeometry(song: SongModel): BarGeometry {
     throw new Error(`A track has ${bars.length} bars, but the song has ${masterBars.length}.`);
   }
   const timeSignatures = resolveTimeSignatures(masterBars);
-  const durationTicks = timeSignatures.map((timeSignature, barIndex) => {
-    const ticks = timeSignatureTicks(timeSignature);
-    return (isExemptBar(masterBars[barIndex]) && contentTicks(song, barIndex)) || ticks;
-  });
+  const durationTicks = timeSignatures.map((timeSignature, barIndex) =>
+    Math.round(barLengthTicks(song, barIndex, timeSignature)),
+  );
   const missingTicks = timeSignatures.map((timeSignature, barIndex) =>
     masterBars[barIndex]?.isAnacrusis
       ? Math.max(0, timeSignatureTicks(timeSignature) - durationTicks[barIndex]!)

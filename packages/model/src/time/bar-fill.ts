@@ -3,7 +3,7 @@ import type { EditCommand } from "../edit/change.ts";
 import { createRestBeat } from "../edit/create.ts";
 import { updateVoice } from "../edit/update.ts";
 import type { BarModel, VoiceModel } from "../records/bar.ts";
-import type { MasterBarModel } from "../records/master-bar.ts";
+import type { MasterBarModel, TimeSignature } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { remember } from "../values.ts";
 import { barCapacityTicks, type Dots, restsToFillBar, singleDuration, voiceTotalTicks } from "./durations.ts";
@@ -59,6 +59,10 @@ export function barCapacities(song: SongModel): readonly (number | undefined)[] 
     isExemptBar(song.masterBars[barIndex]) ? undefined : barCapacityTicks(signature),
   );
 }
+
+/** How long a bar in that time signature lasts: one that need not fill it, as long as what it holds. */
+export const barLengthTicks = (song: SongModel, barIndex: number, signature: TimeSignature): number =>
+  (isExemptBar(song.masterBars[barIndex]) && contentTicks(song, barIndex)) || barCapacityTicks(signature);
 
 /** Pickups and bars in free time need not fill their time signature. */
 export const isExemptBar = (masterBar: MasterBarModel | undefined): boolean =>
