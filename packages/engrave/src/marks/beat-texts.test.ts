@@ -23,13 +23,13 @@ test("a timer shows minutes and seconds in a frame", () => {
   expect(frame?.kind === "rect" && frame.x + frame.width / 2).toBeCloseTo(label!.x);
 });
 
-test("texts of neighbouring beats never overlap", () => {
+test("texts of neighbouring beats don't read as one", () => {
   const model = withFields(song(`s s q h ${"| w ".repeat(9)}`), {
     [beat(0, "text")]: "x".repeat(80),
     [beat(1, "text")]: "next",
   });
   const [long, next] = textsOf(model, "x".repeat(80), "next");
-  expect(next!.x).toBeCloseTo(long!.x + widthOf(long!.text) + 0.5);
+  expect(next!.x).toBeCloseTo(long!.x + widthOf(long!.text) + 2);
 });
 
 test("a chord name stands over its beat, but inside the system", () => {

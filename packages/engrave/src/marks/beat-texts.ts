@@ -265,6 +265,7 @@ function beatTextBlock(placement: Placement, scene: StaffBarScene): TextBlock | 
   const top = bottom - height;
   const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
   const block = { x, leastX: x, width: placement.width * px, top, bottom, draw };
+  if (placement.align === "left") return { ...block, isPhrase: true };
   return placement.band === AboveBand.lyrics
     ? { ...block, syllables: syllablesOf(placement, top, metrics, px) }
     : block;
