@@ -1,7 +1,9 @@
 import type { NoteModel } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
+import type { LinePrimitive, TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
+import { drawn } from "../testing.ts";
 import { fretRunWidth, fretsOf, fretTextWidth, sideBySide } from "./frets.ts";
 
 const textsOf = (fields: Partial<NoteModel>, beatIndex = 1, display: "barHead" | "hidden" = "barHead") =>
@@ -55,6 +57,26 @@ test.each([
     if (lefts[index] === undefined) expect(beside).toBeUndefined();
     else expect(beside!.left).toBeCloseTo(lefts[index]);
   }
+});
+
+test("a harmonic stands in the middle of its hole in the string's line, however wide a font makes its brackets", () => {
+  const model = withFields(song("w@1:12+harmonic=natural"), { "tracks[0].showStandardNotation": false });
+  const items = drawn(model);
+  const texts = items.filter(
+    (item): item is TextPrimitive => item.kind === "text" && /^(<|12|>)$/.test(item.text),
+  );
+  const [before, behind] = items.filter(
+    (item): item is LinePrimitive =>
+      item.kind === "line" && item.role === "staffLine" && item.y === texts[0]!.y,
+  );
+  const [left, middle, right] = texts.map(({ x }) => x);
+  expect(texts.map(({ text, anchor }) => [text, anchor])).toEqual([
+    ["<", "middle"],
+    ["12", "middle"],
+    [">", "middle"],
+  ]);
+  expect(middle).toBeCloseTo((before!.x2 + behind!.x) / 2);
+  expect(left! - before!.x2).toBeCloseTo(behind!.x - right!);
 });
 
 test("frets of one beat are centred on the widest", () => {

@@ -66,14 +66,35 @@ export function emitFrets(
     const line = stringLine(fret.string, staff.lineCount);
     const y = staff.top + line * staff.lineGap;
     const left = x + fretOffset(fret, cell.fretAxisWidth, metrics) * scale;
-    primitives.push(text(fret.text, left, y, size));
+    primitives.push(...emitFretText(fret.text, left, y, size, metrics));
     if (fret.suffix !== undefined) {
       const suffixX = left + fretSuffixOffset(fret, metrics) * scale;
-      primitives.push(text(fret.suffix, suffixX, y, size * metrics.graceScale));
+      primitives.push(...emitFretText(fret.suffix, suffixX, y, size * metrics.graceScale, metrics));
     }
     gaps.push({ line, left: left - padding, right: left + fretRunWidth(fret, metrics) * scale + padding });
   }
   return { primitives, gaps };
+}
+
+/**
+ * Fonts differ most in how wide the angle brackets of harmonics are: each stands in the middle of its own room, so that
+ * no font pushes them into the line.
+ */
+function emitFretText(
+  fret: string,
+  left: number,
+  y: number,
+  size: number,
+  metrics: EngraveMetrics,
+): readonly Primitive[] {
+  const pieces = fret.split(/([<>])/).filter(Boolean);
+  if (pieces.length === 1) return [text(fret, left, y, size)];
+  let x = left;
+  return pieces.map((piece) => {
+    const width = (fretTextWidth(piece, metrics) / metrics.tabTextSize) * size;
+    x += width;
+    return text(piece, x - width / 2, y, size, "middle");
+  });
 }
 
 /** Where a text starts on an axis, on whose middle it is centred unless another voice's fret stands there. */

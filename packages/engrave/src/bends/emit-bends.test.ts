@@ -312,14 +312,12 @@ test("a bend or slide on an artificial harmonic begins behind the fret that soun
     "tab",
   );
   const primitives = drawn(model);
-  const sounding = primitives.flatMap((item) =>
-    item.kind === "text" && item.text === "<19>" ? [item.x] : [],
-  );
+  const sounding = primitives.flatMap((item) => (item.kind === "text" && item.text === "19" ? [item.x] : []));
   const [curve] = primitives.flatMap((item) => (item.kind === "curve" ? [item.start.x] : []));
   const slides = primitives.flatMap((item) =>
     item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item.x] : [],
   );
   expect(sounding).toHaveLength(2);
-  expect(curve).toBeGreaterThan(sounding[0]! + 2);
-  expect(slides).toEqual([expect.toSatisfy((x: number) => x > sounding[1]! + 2)]);
+  expect(curve).toBeGreaterThan(sounding[0]! + 1.3);
+  expect(slides).toEqual([expect.toSatisfy((x: number) => x > sounding[1]! + 1.3)]);
 });

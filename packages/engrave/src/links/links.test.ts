@@ -221,7 +221,7 @@ test("a slide out of an artificial harmonic at the end of a line runs on from th
     "tracks[0].showStandardNotation": false,
   });
   const items = drawn(model, { width: 30 });
-  const sounding = items.find((item) => item.kind === "text" && item.text === "<19>");
+  const sounding = items.find((item) => item.kind === "text" && item.text === "19");
   const [slide] = items.flatMap((item) =>
     item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item] : [],
   );
