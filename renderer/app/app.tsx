@@ -2,7 +2,7 @@ import { lazy, Suspense, useDeferredValue, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { Keyboard } from "../actions/index.ts";
 import { startMcpBridge } from "../ai-clients/index.ts";
-import { keepFocus, watchButtons } from "../controls/index.ts";
+import { endDoubleClicks, keepFocus, watchButtons } from "../controls/index.ts";
 import { closeAfterExports, startAutosave } from "../files/index.ts";
 import { keepLiveEdits } from "../sound/index.ts";
 import { type End, windowStore } from "../state/index.ts";
@@ -77,6 +77,7 @@ const OpenDocument = lazy(async () => ({ default: (await import("./open-document
  * process hears that the window is ready when all of it stands.
  */
 const SERVICES: readonly (() => End | readonly End[])[] = [
+  endDoubleClicks,
   followPlayback,
   followLoop,
   keepCursorInSight,

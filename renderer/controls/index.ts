@@ -155,6 +155,7 @@ export { keepFocus } from "./kept-focus.ts";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
 export { MenuAnchor, type MenuItem, SplitButton } from "./menus.tsx";
+export { endDoubleClicks, isDragged } from "./presses.ts";
 export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 export {
   GmProgramSelect,
@@ -164,4 +165,4 @@ export {
   type SelectOption,
 } from "./select.tsx";
 export { Tooltip } from "./tooltip.tsx";
-export { type DragReorder, isDragged, useDragReorder } from "./use-drag-reorder.ts";
+export { type DragReorder, useDragReorder } from "./use-drag-reorder.ts";

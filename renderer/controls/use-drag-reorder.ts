@@ -1,13 +1,5 @@
 import { type PointerEvent as ReactPointerEvent, useEffect, useId, useRef, useState } from "react";
-
-/** Whether the pointer has moved so far since a press that a drag is meant, and no click of a hand that slips. */
-export const isDragged = (press: PointOfWindow, { clientX, clientY }: PointOfWindow): boolean =>
-  Math.max(Math.abs(clientX - press.clientX), Math.abs(clientY - press.clientY)) >= THRESHOLD;
-
-type PointOfWindow = Pick<MouseEvent, "clientX" | "clientY">;
-
-/** Pixels on either axis. */
-const THRESHOLD = 4;
+import { isDragged } from "./presses.ts";
 
 /** A press on these works the control and never drags the entry. */
 const CONTROLS = "button, input, select, textarea, a, [role=slider], [role=switch], [role=listbox]";

@@ -1,0 +1,51 @@
+import { listen } from "./focus.ts";
+
+/* What a press of the pointer means where the hand slips or clicks twice. */
+
+/** Whether the pointer has moved so far since a press that a drag is meant, and no click. */
+export const isDragged = (press: PointOfWindow, { clientX, clientY }: PointOfWindow): boolean =>
+  Math.max(Math.abs(clientX - press.clientX), Math.abs(clientY - press.clientY)) >= THRESHOLD;
+
+type PointOfWindow = Pick<MouseEvent, "clientX" | "clientY">;
+
+/** Pixels on either axis. */
+const THRESHOLD = 4;
+
+/**
+ * The second half of a double click does nothing where the first has closed a dialog or the start screen: it was meant for that,
+ * and would change what has come into its place. Gives the function that ends this.
+ */
+export function endDoubleClicks(): () => void {
+  let last: PointerEvent | null = null;
+  let closing: Element | null = null;
+  let isSpent = false;
+  const swallow = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  // One that a key has made comes without a press.
+  const swallowClick = (event: MouseEvent) => {
+    if (isSpent && event.detail > 0) swallow(event);
+  };
+  return listen(
+    {
+      pointerdown: (event) => {
+        const isSecond =
+          last?.button === event.button &&
+          event.timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
+          !isDragged(last, event);
+        isSpent = isSecond && closing?.isConnected === false;
+        last = event;
+        closing = (event.target as Element).closest(CLOSED_BY_CLICKS);
+        if (isSpent) swallow(event);
+      },
+      click: swallowClick,
+      dblclick: swallowClick,
+    },
+    { capture: true },
+  );
+}
+
+const DOUBLE_CLICK_MS = 500;
+
+const CLOSED_BY_CLICKS = ".dialog-backdrop, .welcome";
