@@ -79,11 +79,14 @@ test.each<[string, EditCommand, string]>([
   expectEdited("e q\nbass: re q", [guitar(0), command], `${after}\nbass: re q`),
 );
 
-test("a rest that an upbeat has for it already is where an inserted beat goes", () => {
+test.each<[string, number, EditCommand, string, number]>([
+  ["before a note goes where one is already", 1, insertBeat(), "e e\nbass: re e", 0],
+  ["behind a rest is another one", 0, insertBeatAfter(), "re e e\nbass: re re e", 1],
+])("a rest that is put into an upbeat %s", (_, beatIndex, command, after, cursor) => {
   const store = opened("e e\nbass: re e");
-  store.setSelection(collapseTo(bass(1)));
-  expect(store.apply(insertBeat())).toBe(false);
-  expect(store.getState().selection).toEqual(collapseTo(bass(0)));
+  store.setSelection(collapseTo(bass(beatIndex)));
+  store.apply(command);
+  expect(store.getState()).toMatchObject({ model: pickup(after), selection: collapseTo(bass(cursor)) });
 });
 
 function expectEdited(before: string, steps: Steps, after: string) {

@@ -3,6 +3,7 @@ import {
   type BeatModel,
   type CommandResult,
   clampSelection,
+  type EditState,
   groupVoiceTuplets,
   isPickup,
   isPlainRest,
@@ -25,18 +26,28 @@ import { spliceAt, spliceBeats, startOfSelection } from "./steps.ts";
  */
 
 /**
- * For every edit: where a part makes the pickup longer, the others begin later by that. Rests that the edit put in front
- * stay, as do selected ones, which are there to be written on. One that was put behind others takes their time: where nothing
- * else is new, the song is the very same.
+ * For every edit: where a part makes the pickup longer, the others begin later by that. Where a rest is put before a note that
+ * has one already, which the others need no more, the song stays as it was, and the cursor goes to that rest.
  */
-export function keepUpbeats(before: SongModel, result: CommandResult): CommandResult {
-  const { focus: start } = startOfSelection(result.selection);
-  const kept = result.model.masterBars.reduce((kept, masterBar, barIndex) => {
+export function keepUpbeats({ model: before, selection }: EditState, result: CommandResult): CommandResult {
+  const kept = withOthersDelayed(before, result);
+  if (kept === result || !isSameValue(kept.model, before)) return kept;
+  const { focus } = kept.selection;
+  const isRestBefore = isSameValue(selection.focus, { ...focus, beatIndex: focus.beatIndex + 1 });
+  return isRestBefore
+    ? { ...kept, model: before }
+    : withOthersDelayed(before, result, Number.POSITIVE_INFINITY);
+}
+
+/** Rests that the edit put in front stay, as do selected ones: they are there to be written on. */
+const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: number): CommandResult =>
+  result.model.masterBars.reduce((kept, masterBar, barIndex) => {
     if (!isPickup(masterBar) || !isPickup(before.masterBars[barIndex])) return kept;
     const old = partsOf(before, barIndex);
     const parts = partsOf(kept.model, barIndex);
     const gained = longest(parts) - longest(old);
     if (old.length === 0 || gained <= TICK_TOLERANCE) return kept;
+    const { focus: start } = startOfSelection(result.selection);
     const delayed = parts.map((part) => {
       const formerly = old.find((other) => isSameVoice(other, part)) ?? part;
       if (formerly.beats === part.beats && formerly !== part)
@@ -45,10 +56,8 @@ export function keepUpbeats(before: SongModel, result: CommandResult): CommandRe
       const silence = Math.min(silenceOf(part, end), voiceTotalTicks({ beats: restsBefore(formerly) }));
       return { part, delay: 0, silence };
     });
-    return withDelays(kept, delayed, commonSilence(old));
+    return withDelays(kept, delayed, silence ?? commonSilence(old));
   }, result);
-  return kept !== result && isSameValue(kept.model, before) ? { ...kept, model: before } : kept;
-}
 
 /**
  * For beats that went from the place on, with their time: rests in front of their part have those behind them begin when they

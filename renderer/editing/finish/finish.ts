@@ -60,7 +60,7 @@ export function finishEdit(
   };
   const takenBack = stateTakenBackTo(last, result);
   if (takenBack) return { ...told, ...takenBack };
-  const written = keepWritten(before, result);
+  const written = keepWritten(state, result);
   const { deed, opposite } = written;
   const { model, selection, change } = reflowed(before, written, reflow);
   const moved = { ...written.change, beats: [...(written.change?.beats ?? []), ...(change?.beats ?? [])] };
@@ -81,10 +81,10 @@ export function finishEdit(
 }
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
-function keepWritten(before: SongModel, result: CommandResult): CommandResult {
+function keepWritten(state: EditState, result: CommandResult): CommandResult {
   if (result.change?.bars || result.change?.tracks) return result;
-  const model = fitPickups(before, endWrittenSimiles(before, result.model));
-  return keepUpbeats(before, { ...result, model });
+  const model = fitPickups(state.model, endWrittenSimiles(state.model, result.model));
+  return keepUpbeats(state, { ...result, model });
 }
 
 /** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */
