@@ -241,7 +241,6 @@ export function StepperInput({
   format,
   prefix,
 }: StepperInputProps) {
-  const hasInput = !format;
   const [draft, setDraft] = useDraft(value, String);
   const submitsAtOnce = use(SubmitsAtOnce);
 
@@ -299,11 +298,16 @@ export function StepperInput({
           {...selectOnEntry}
         />
       )}
-      <Arrow size={10} isStop={!hasInput} disabled={disabled || value <= min} onClick={() => stepBy(-step)} />
+      <Arrow
+        size={10}
+        isStop={format !== undefined}
+        disabled={disabled || value <= min}
+        onClick={() => stepBy(-step)}
+      />
       <Arrow
         isUp
         size={10}
-        isStop={!hasInput}
+        isStop={format !== undefined}
         disabled={disabled || value >= max}
         onClick={() => stepBy(step)}
       />
