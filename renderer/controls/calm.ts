@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { focusedElement, leaveField, listen, regionOf } from "./focus.ts";
+import { focusedElement, isTextContext, leaveField, listen, regionOf } from "./focus.ts";
 
 /*
  * What nobody at the window has asked for waits until their hands are free: keys and presses that follow each other right
@@ -23,15 +23,17 @@ export function useCalm(isSudden = true): boolean {
 }
 
 /**
- * Takes the keyboard from a field beside the score, and keeps the keys from the score until the user has paused. Those for a
- * dialog reach it.
+ * Takes the keyboard from a field beside the score, and keeps the keys from the score until the user has paused, or types in
+ * a dialog that is still open.
  */
 export function restKeys(): void {
   // Songs are replaced without a page as well, in tests.
   if (!globalThis.window) return;
   if (regionOf(document.activeElement)) leaveField();
   const swallow = (event: KeyboardEvent) => {
-    if (!focusedElement()) event.preventDefault();
+    const control = focusedElement();
+    if (control && (isTextContext(control) || !regionOf(control))) end();
+    else event.preventDefault();
   };
   const end = listen({ keydown: swallow }, { capture: true });
   afterPause(["keydown"], end);
