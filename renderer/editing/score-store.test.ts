@@ -1,4 +1,5 @@
 import {
+  collapseTo,
   createPresetSong,
   type EditCommand,
   isStringNote,
@@ -10,6 +11,7 @@ import {
 import { at, song } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
+import { insertBeat } from "./beats.ts";
 import { createScoreStore, scoreViewTracks } from "./score-store.ts";
 
 const playback = createPlaybackStore();
@@ -126,6 +128,18 @@ test("a cursor on a grace note leaves it when the grace note goes, and else stay
   expect(store.getState().selection).toBe(selection);
   store.apply(enterFret(1));
   expect(store.getState().selection.focus).toEqual({ ...at(0, 0), string: 1 });
+});
+
+test.each([
+  ["in its bar", 1, at(0, 2)],
+  ["into the next one", 3, at(1)],
+])("a cursor that stays while others write before it goes with its note %s", (_, beatIndex, after) => {
+  store.replaceDocument(song("q q q q | q h."));
+  store.setSelection(collapseTo(at(0, beatIndex)));
+  const insertAhead: EditCommand = (state) => insertBeat()({ ...state, selection: collapseTo(at(0)) });
+  const reflow = { pushOverflow: true, fillShortage: true };
+  store.apply(insertAhead, 0, { keepsSelection: true, reflow });
+  expect(store.getState().selection).toEqual(collapseTo(after));
 });
 
 test("mute, solo and tone follow their tracks", () => {

@@ -24,7 +24,7 @@ import {
   uiSettingsStore,
 } from "../state/index.ts";
 import { documentKeyForPath, newDocumentKey } from "./document-key.ts";
-import { type FinishedEdit, finishEdit } from "./finish/finish.ts";
+import { type FinishedEdit, finishEdit, keptSelection } from "./finish/finish.ts";
 import type { ReflowOptions } from "./finish/reflow.ts";
 import { type EditGroup, type HistoryEntry, recordStep, type TrackMixes, travel } from "./history.ts";
 import { followedLength, inputLengthOf, noteLengthAt } from "./input-length.ts";
@@ -179,7 +179,9 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         const step = travel(state, from, to, (changes) => mixesOfGone(playback, state.model, changes));
         if (!step || playback.getState().isPlaying) return;
         const stacks = { undoStack: isUndo ? step.from : step.to, redoStack: isUndo ? step.to : step.from };
-        changeSong({ ...step.state, ...stacks, ...cursorBehind(state, step.state, options) }, step.mixes);
+        const kept = keptSelection(state, step.state.changes);
+        const cursor = cursorBehind(state, { ...step.state, kept }, options);
+        changeSong({ ...step.state, ...stacks, ...cursor }, step.mixes);
       };
 
       const tryOut = (command: EditCommand, options: EditOptions = {}) =>
@@ -244,7 +246,7 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         undo: (options) => goTo("undo", options),
         redo: (options) => goTo("redo", options),
         setSelection: (selection) =>
-          setState((state) => cursorBehind(state, { model: state.model, selection, changes: [] })),
+          setState((state) => cursorBehind(state, { model: state.model, selection, kept: null })),
       };
     },
   );
@@ -281,12 +283,11 @@ function reflowOptionsFromSettings(): ReflowOptions {
 /** Where the cursor stands after a step, with the length of a note there: as that asks for, or as before it. */
 function cursorBehind(
   before: ScoreFields,
-  step: Pick<FinishedEdit, "model" | "selection" | "inputLength" | "changes">,
+  step: Pick<FinishedEdit, "model" | "selection" | "inputLength" | "kept">,
   { keepsSelection = false, isByClient = false }: StepOptions = {},
 ): Pick<ScoreFields, "selection" | "inputLength" | "isCursorPlaced" | "isByClient"> {
-  const { model, changes } = step;
-  const kept = keepsSelection && selectionAfter(changes, before.selection);
-  if (kept && kept.focus.beatIndex >= 0)
+  const { model, kept } = step;
+  if (keepsSelection && kept)
     return {
       selection: withinSong(model, kept),
       inputLength: before.inputLength,

@@ -7,6 +7,7 @@ import {
   type Selection,
   type SongChange,
   type SongModel,
+  selectionAfter,
 } from "@quavrelle/model";
 import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
 import { fitPickups } from "../pickups.ts";
@@ -28,6 +29,8 @@ export interface FinishedEdit extends EditState, Pick<CommandResult, "coalesceKe
   readonly changes: readonly SongChange[];
   /** Where it ends, even if the cursor has business elsewhere. */
   readonly end: Selection;
+  /** For a cursor that stays with its beats: where they are now, or null when they are gone. */
+  readonly kept: Selection | null;
 }
 
 /**
@@ -59,25 +62,36 @@ export function finishEdit(
     ...(inputLength && { inputLength }),
   };
   const takenBack = stateTakenBackTo(last, result);
-  if (takenBack) return { ...told, ...takenBack };
+  if (takenBack) return { ...told, ...takenBack, kept: keptSelection(state, takenBack.changes) };
   const written = keepWritten(state, result);
   const { deed, opposite } = written;
-  const { model, selection, change } = reflowed(before, written, reflow);
+  const stays = keptSelection(state, written.change ? [written.change] : []);
+  const { model, selection, change, kept } = reflowed(before, { ...written, kept: stays }, reflow);
   const moved = { ...written.change, beats: [...(written.change?.beats ?? []), ...(change?.beats ?? [])] };
-  const kept = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
-    (song, keep) => keep(before, { change: moved, model: song }),
+  const song = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
+    (written, keep) => keep(before, { change: moved, model: written }),
     model,
   );
   const placeAfter = (at: Selection) =>
-    clampSelection(kept, isSameValue(at, written.selection) ? selection : at);
+    clampSelection(song, isSameValue(at, written.selection) ? selection : at);
   return {
     ...told,
     ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
-    model: kept,
+    model: song,
     selection,
+    kept,
     end: placeAfter(deed?.leaves ?? written.selection),
     changes: [written.change, change].filter((moved) => moved !== undefined),
   };
+}
+
+/** Where the selected beats are after the changes; null when they are gone. */
+export function keptSelection(
+  { selection }: Pick<EditState, "selection">,
+  changes: readonly SongChange[],
+): Selection | null {
+  const kept = selectionAfter(changes, selection);
+  return kept.focus.beatIndex < 0 ? null : kept;
 }
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
@@ -88,7 +102,7 @@ function keepWritten(state: EditState, result: CommandResult): CommandResult {
 }
 
 /** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */
-function reflowed(before: SongModel, result: CommandResult, options: ReflowOptions): EditedSong {
+function reflowed(before: SongModel, result: CommandResult & EditedSong, options: ReflowOptions): EditedSong {
   const edited = { ...result, model: keepTies(before, result) };
   const moved = reflowAfterEdit(before, edited, options);
   const written = writeOutReached(before, edited.model, moved.model);

@@ -30,8 +30,8 @@ import { createSignatureResolver, spliceAt, withVoiceBeats } from "../steps.ts";
  * back from a later bar. Gives back the very same records when there is nothing to do, and what it moved itself.
  */
 export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: ReflowOptions): EditedSong {
-  const { model, selection } = edited;
-  if (edited.keepsBars || (!options.pushOverflow && !options.fillShortage)) return { model, selection };
+  const { model, selection, kept } = edited;
+  if (edited.keepsBars || (!options.pushOverflow && !options.fillShortage)) return { model, selection, kept };
   const { trackIndex, voiceIndex } = selection.focus;
   const beats: BeatSplice[] = [];
   const changed = changedBars(before, edited, trackIndex, voiceIndex);
@@ -42,10 +42,11 @@ export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: 
     (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, isSpare, beats),
     model,
   );
-  if (reflowed === model) return { model, selection };
+  if (reflowed === model) return { model, selection, kept };
   return {
     model: reflowed,
     selection: followSelection(model, reflowed, selection),
+    kept: kept && followSelection(model, reflowed, kept),
     ...(beats.length > 0 && { change: { beats } }),
   };
 }
@@ -58,7 +59,10 @@ export interface ReflowOptions {
   readonly fillShortage: boolean;
 }
 
-export type EditedSong = Pick<CommandResult, "model" | "selection" | "change" | "keepsBars">;
+export interface EditedSong extends Pick<CommandResult, "model" | "selection" | "change" | "keepsBars"> {
+  /** Where the beats are now that were selected before the edit; null when they are gone. */
+  readonly kept: Selection | null;
+}
 
 /** The bars in which an edit made a voice longer or shorter, in ascending order, each with the beats that it had there. */
 function changedBars(
