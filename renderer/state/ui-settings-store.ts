@@ -1,4 +1,5 @@
 import type { PdfPreferences } from "@quavrelle/bridge";
+import { USUAL_PRINT_SCALE } from "@quavrelle/engrave";
 import {
   createTranslator,
   isLocalePreference,
@@ -103,7 +104,7 @@ export const MAX_PDF_SCALE = 1.2;
 
 const defaultPdfPreferences: PdfPreferences = {
   paper: "a4",
-  scale: 0.9,
+  scale: USUAL_PRINT_SCALE,
   landscape: false,
   includeHeader: true,
   includePageNumbers: true,

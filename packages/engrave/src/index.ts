@@ -11,7 +11,7 @@ export {
   tabsEngraveSettings,
   tabsVisibleTracks,
 } from "./options.ts";
-export { printContentBox, printEngraveOptions, printedStaffHeight } from "./paper.ts";
+export { printContentBox, printEngraveOptions, printedStaffHeight, USUAL_PRINT_SCALE } from "./paper.ts";
 export type {
   AddressIndex,
   AddressStaff,

@@ -24,6 +24,8 @@ export interface EngraveOptions {
   readonly width: number;
   /** In px; needed in "print" mode alone. */
   readonly pageHeight?: number;
+  /** What is printed gets smaller where it must to fit, but never to save paper. Absent: false. */
+  readonly keepsScale?: boolean;
   /** The tracks to engrave, in this order. Absent: those not hidden from the multi-track view. */
   readonly visibleTracks?: readonly number[];
   /** The bars to lay out. Absent: all. */

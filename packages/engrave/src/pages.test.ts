@@ -117,6 +117,7 @@ test("on a crowded page the letters above a tablature keep off its frets", () =>
 
 test.each([
   ["under a full header", 6, { width: 1033, pageHeight: 682 }],
+  ["under it in the size that was chosen", 6, { width: 1033, pageHeight: 682, keepsScale: true }],
   ["taller than any page", 14, { width: 704, pageHeight: 700 }],
 ])("no staff is cut by the edge of a page, and no page is without one: %s", (_, guitars, paper) => {
   const model = song(Array(guitars).fill("guitar: e e e e h | w").join("\n"));
@@ -150,12 +151,13 @@ test("a page of A4 has room for two systems of a band with two guitars, bass and
   expect(pages.map((page) => page.systemCount)).toEqual([2]);
 });
 
-test.each<[string, { pageHeight: number; scale?: number }, number[], number]>([
+test.each<[string, { pageHeight: number; scale?: number; keepsScale?: boolean }, number[], number]>([
   ["less paper is worth a smaller print", { pageHeight: 200 }, [1, 2, 1], 0.95],
   ["but no smaller than it takes", { pageHeight: 426 }, [4], 0.9],
   ["what would be as empty smaller keeps its size", { pageHeight: 355 }, [3, 1], 1],
   ["a system on each page: fewer pages to turn", { pageHeight: 185 }, [1, 2, 1], 0.85],
   ["what the user made small gets no smaller", { pageHeight: 320, scale: 0.8 }, [3, 1], 0.8],
+  ["nor does what was made large", { pageHeight: 200, keepsScale: true }, [1, 1, 1, 1], 1],
 ])("%s", (_, paper, counts, size) => {
   const model: SongModel = { ...song("piano: w | w | w | w\npiano: w | w | w | w"), systemBreaks: [1, 2, 3] };
   const options = defaultEngraveOptions({ width: 400, layoutMode: "print", ...paper });

@@ -12,6 +12,9 @@ export interface PaperChoice {
   readonly includeHeader: boolean;
 }
 
+/** The size that is printed unless the user chooses another. Who chooses a larger one wants large staves, not few pages. */
+export const USUAL_PRINT_SCALE = 0.9;
+
 /** The options for pages of paper. The metrics should have the widths of the font that is printed. */
 export function printEngraveOptions(
   song: SongModel,
@@ -24,6 +27,7 @@ export function printEngraveOptions(
     width,
     pageHeight: height,
     scale,
+    keepsScale: scale > USUAL_PRINT_SCALE,
     visibleTracks: tabsVisibleTracks(song, tracks),
     includeScoreHeaderText: includeHeader,
     metrics,

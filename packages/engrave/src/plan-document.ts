@@ -56,11 +56,12 @@ export function planDocument(
   };
   const planAt = (scale: number) => planAtScale(song, { ...options, scale }, input, range, heightsOf);
   const full = planAt(options.scale);
-  if (pageCountOf(full) < 2) return full;
+  if (pageCountOf(full) < 2 || (options.keepsScale && !isHeaderAlone(full))) return full;
   const smaller = SMALLER.map((size) => size * full.options.scale)
     .filter((scale) => scale >= LEAST_SCALE || isHeaderAlone(full))
     .map(planAt);
   const plans = [full, ...smaller];
+  if (options.keepsScale) return plans.find((plan) => !isHeaderAlone(plan)) ?? full;
   const isSystemAlone = full.plans.length === pageCountOf(full);
   const costOf = isSystemAlone ? pageCountOf : paperOf;
   const least = Math.min(...plans.map(costOf));
