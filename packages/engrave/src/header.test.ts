@@ -90,6 +90,18 @@ test("a capo is named, and so is every track that is tuned in another way", () =
   expect(tuningsOf({ ...first!, tuningName: "Custom" })).toEqual(["E A D G B E"]);
 });
 
+test("a sheet of slashes alone names its capo", () => {
+  const tuningsOf = (fields: Partial<TrackModel>) => {
+    const guitar = song("w");
+    const slashes = { ...guitar.tracks[0]!, showTablature: false, showSlash: true, ...fields } as const;
+    const model = { ...guitar, tracks: [slashes] };
+    return measureScoreHeader(model, DEFAULT_ENGRAVE_METRICS, 100, false, []).tunings;
+  };
+  expect(tuningsOf({ showStandardNotation: false, capo: 2 })).toEqual(["E A D G B E, capo 2"]);
+  expect(tuningsOf({ showStandardNotation: false })).toEqual([]);
+  expect(tuningsOf({ capo: 2 })).toEqual([]);
+});
+
 test("each chord has one diagram, unless its first one hides it", () => {
   const am = { name: "Am", strings: [0, 1, 2, 2, 0, -1] };
   const g = { name: "G", strings: [3, 0, 0, 0, 2, 3] };

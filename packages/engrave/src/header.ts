@@ -96,13 +96,11 @@ const CREDITS_GAP = 4;
 const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2", "pageNumber"]);
 
 /**
- * The tuning of the first track with a tablature: "Drop D (D A D G B E), capo 2", or the notes alone. Then those of the
+ * The tuning of the first track that needs one: "Drop D (D A D G B E), capo 2", or the notes alone. Then those of the
  * tracks that differ from it, with their names: "Gtr. 2: Drop D, capo 2".
  */
 function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
-  const [first, ...others] = tracks.filter(
-    ({ isPercussion, showTablature, tuning }) => !isPercussion && showTablature !== false && tuning?.length,
-  );
+  const [first, ...others] = tracks.filter(needsTuning);
   if (!first) return [];
   const notesOf = ({ tuning = [] }: TrackModel) => tuning.map(midiToneName).join(" ");
   const nameOf = ({ tuningName = "" }: TrackModel) => {
@@ -116,6 +114,13 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
     .map((track) => `${shownName(track)}: ${nameOf(track) || notesOf(track)}${capoOf(track)}`);
   // Tracks of one name need only one line.
   return [(name ? `${name} (${notesOf(first)})` : notesOf(first)) + capoOf(first), ...new Set(differing)];
+}
+
+/** Whether a track's frets are read from the page: from its tablature, or from chord names over slashes behind a capo. */
+function needsTuning(track: TrackModel): boolean {
+  if (track.isPercussion || !track.tuning?.length) return false;
+  const hasSlashesAlone = track.showSlash === true && track.showStandardNotation === false;
+  return track.showTablature !== false || (hasSlashesAlone && Boolean(track.capo));
 }
 
 /** What Guitar Pro calls a tuning that has no name: its notes tell more. */
