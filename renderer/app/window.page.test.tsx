@@ -552,6 +552,15 @@ describe.each([
   });
 });
 
+test("in a window that is too narrow for the toolbar only that moves to its last button", async () => {
+  await page.viewport(720, 422);
+  await open("q q");
+  const last = page.getByRole("button", { name: "Toggle the inspector" }).element() as HTMLElement;
+  last.focus();
+  expect(last.getBoundingClientRect().right).toBeLessThanOrEqual(720);
+  expect(document.querySelector(".statusbar")!.getBoundingClientRect().left).toBe(0);
+});
+
 test("files that the system opens in a row end with the last one", async () => {
   await open("w", { dirty: false });
   for (const title of ["one", "two"]) {
