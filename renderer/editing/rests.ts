@@ -161,7 +161,7 @@ export function restsInFront(
   if (ticks < 0) {
     const removed = beatStarts({ beats }).findIndex((start) => start >= Math.floor(-ticks));
     const left = voiceTotalTicks({ beats: beats.slice(0, removed) }) + ticks;
-    return { removed, added: restsLasting(left, tuplet) ?? [] };
+    return { removed, added: restsLasting(left) ?? restsToFollow([], left, tuplet) };
   }
   const own = restsLasting(ticks) ? undefined : tuplet;
   return own && !beats[0]?.tuplet

@@ -36,6 +36,12 @@ test.each<[string, string, Steps, string]>([
     "e@1:3 e\nbass: e@1:3 e",
   ],
   [
+    "less than the rests in front",
+    "h\nbass: rq 3(e e e)",
+    [bass(4), enterFret(3, { duration: "eighth" })],
+    "h\nbass: re 3(e e e) e@1:3",
+  ],
+  [
     "a third of a beat more",
     "3(e e e)\nbass: 3(e e e)\ndrums: q",
     [guitar(0), insertBeatAfter(), fret, bass(1), insertBeatAfter(), fret],

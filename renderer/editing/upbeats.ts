@@ -49,12 +49,11 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
     if (old.length === 0 || gained <= TICK_TOLERANCE) return kept;
     const { focus: start } = startOfSelection(result.selection);
     const delayed = parts.map((part) => {
-      const formerly = old.find((other) => isSameVoice(other, part)) ?? part;
-      if (formerly.beats === part.beats && formerly !== part)
-        return { part, delay: gained, silence: silenceOf(part) + gained };
+      const formerly = old.find((other) => isSameVoice(other, part));
+      if (formerly?.beats === part.beats) return { part, delay: gained, silence: silenceOf(part) + gained };
       const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
-      const silence = Math.min(silenceOf(part, end), voiceTotalTicks({ beats: restsBefore(formerly) }));
-      return { part, delay: 0, silence };
+      const rests = { beats: restsBefore(formerly ?? part) };
+      return { part, delay: 0, silence: Math.min(silenceOf(part, end), voiceTotalTicks(rests)) };
     });
     return withDelays(kept, delayed, silence ?? commonSilence(old));
   }, result);
