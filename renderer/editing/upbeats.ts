@@ -39,7 +39,7 @@ export function keepUpbeats({ model: before, selection }: EditState, result: Com
     : withOthersDelayed(before, result, Number.POSITIVE_INFINITY);
 }
 
-/** Rests that the edit put in front stay, as do selected ones: they are there to be written on. */
+/** Selected rests stay: they are there to be written on. */
 const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: number): CommandResult =>
   result.model.masterBars.reduce((kept, masterBar, barIndex) => {
     if (!isPickup(masterBar) || !isPickup(before.masterBars[barIndex])) return kept;
@@ -49,11 +49,9 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
     if (old.length === 0 || gained <= TICK_TOLERANCE) return kept;
     const { focus: start } = startOfSelection(result.selection);
     const delayed = parts.map((part) => {
-      const formerly = old.find((other) => isSameVoice(other, part));
-      if (formerly?.beats === part.beats) return { part, delay: gained, silence: silenceOf(part) + gained };
+      const delay = old.some(({ beats }) => beats === part.beats) ? gained : 0;
       const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
-      const rests = { beats: restsBefore(formerly ?? part) };
-      return { part, delay: 0, silence: Math.min(silenceOf(part, end), voiceTotalTicks(rests)) };
+      return { part, delay, silence: silenceOf(part, end) + delay };
     });
     return withDelays(kept, delayed, silence ?? commonSilence(old));
   }, result);
