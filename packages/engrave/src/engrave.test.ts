@@ -111,6 +111,13 @@ test("an upbeat that gets longer on one staff does so on all", () => {
   expectSameDocument(again.document, engrave(after, options).document);
 });
 
+test("where no track is shown any more, nothing is reported of it", () => {
+  const model = withFields(song("w | w"), { "masterBars[0].displayScale": 2 });
+  const { session, unsupported } = engrave(model, options);
+  expect(unsupported).toMatchObject([{ code: "bar-display-scale" }]);
+  expect(engrave(model, { ...options, visibleTracks: [] }, session).unsupported).toEqual([]);
+});
+
 test("engraving with the last session gives the same document as engraving afresh", () => {
   const renamed: SongModel = { ...duo, tracks: duo.tracks.map((track) => ({ ...track, shortName: "New" })) };
   const steps = [

@@ -1,7 +1,7 @@
 import type { BarModel, BeatModel, SongModel, TrackModel } from "@quavrelle/model";
 import { anySong, deepFreeze } from "@quavrelle/model/testing";
 import fc from "fast-check";
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { engrave } from "./engrave.ts";
 import { defaultEngraveOptions, type EngraveOptions } from "./options.ts";
 import { expectSameDocument } from "./testing.ts";
@@ -112,6 +112,11 @@ const SONG_EDITS: Readonly<Record<string, (song: SongModel, at: number) => SongM
       alternateEndings: [1],
     }),
   }),
+  width: (song, at) => editBar(song, at, (bar) => ({ ...bar, displayScale: 1 + (at % 3) })),
+  widths: (song, at) => ({
+    ...song,
+    masterBars: song.masterBars.map((bar, index) => ({ ...bar, displayScale: 1 + ((at * index) % 3) })),
+  }),
   systemBreak: (song, at) => ({ ...song, systemBreaks: [at % song.masterBars.length] }),
   title: (song) => ({ ...song, title: "Another", artist: "Someone" }),
   brackets: (song) => ({ ...song, bracketExtendMode: "groupSimilarInstruments" }),
@@ -125,6 +130,7 @@ const VIEW_CHANGES: readonly Partial<EngraveOptions>[] = [
   { layoutMode: "print", pageHeight: 300 },
   { layoutMode: "page", width: 300 },
   { visibleTracks: [0] },
+  { visibleTracks: [] },
   { tiedNoteDisplay: "hidden" },
 ];
 
@@ -152,7 +158,9 @@ test("whatever was edited, the last session gives the document that a fresh star
         }
         const { song, options } = deepFreeze(history.at(-1)!);
         const result = engrave(song, options, session);
-        expectSameDocument(result.document, engrave(structuredClone(song), options).document);
+        const fresh = engrave(structuredClone(song), options);
+        expectSameDocument(result.document, fresh.document);
+        expect(result.unsupported).toEqual(fresh.unsupported);
         session = result.session;
       }
     }),

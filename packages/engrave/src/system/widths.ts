@@ -18,7 +18,8 @@ export function stackBars(
   const { measurements } = input;
   return Array.from({ length: barCount }, (_, bar) => {
     const last = previous[bar];
-    if (last && !changedBars.has(bar)) return last;
+    // Without staves there is no measurement that could have changed.
+    if (last && measurements.length > 0 && !changedBars.has(bar)) return last;
     const first = measurements[0]?.[bar];
     const known = first && knownStacks.get(first);
     const isKnown =
