@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { openDialog } from "./dialog.ts";
+import { button, openDialog } from "./dialog.ts";
 import { element } from "./element.ts";
 import { askMessage } from "./message-box.ts";
 import "./frame.css";
@@ -40,6 +40,20 @@ test("Enter means the same in a field and after a click beside it, and nothing m
   cancel.focus();
   await userEvent.keyboard("{Enter}");
   expect(submit).toHaveBeenCalledTimes(2);
+});
+
+test("a double click on a dialog's button presses nothing beneath", async () => {
+  const press = vi.fn();
+  const beneath = element("button", { onpointerdown: press });
+  beneath.style.cssText = "position: fixed; inset: 0";
+  document.body.append(beneath);
+  openDialog("Save", (finish) => ({ body: [], footer: [button("Save", "btn", () => finish(null))] }));
+  const { x, y } = page.getByRole("button", { name: "Save" }).element().getBoundingClientRect();
+  const position = { x: x + 5, y: y + 5 };
+  await userEvent.dblClick(document.body, { position, force: true });
+  expect(press).not.toHaveBeenCalled();
+  await userEvent.click(document.body, { position: { x: x + 20, y }, force: true });
+  expect(press).toHaveBeenCalledOnce();
 });
 
 test("Ctrl+A selects none of a dialog's own words, but all of a message", async () => {

@@ -16,6 +16,20 @@ let spentUntil = 0;
 
 const DOUBLE_PRESS_MS = 250;
 
+const DOUBLE_CLICK_MS = 500;
+
+/** What lies under a click that has closed a dialog is covered for as long as the click may be the first half of a double one. */
+const coverClicked = ({ clientX, clientY, timeStamp }: PointerEvent) => {
+  const rest = timeStamp + DOUBLE_CLICK_MS - performance.now();
+  if (rest <= 0) return;
+  const cover = element("div", { className: "clicked" });
+  cover.style.translate = `${clientX}px ${clientY}px`;
+  // The document keeps the keyboard.
+  cover.addEventListener("mousedown", (event) => event.preventDefault());
+  document.body.append(cover);
+  setTimeout(() => cover.remove(), rest);
+};
+
 /**
  * Shows a dialog over the whole window and waits for `finish`, or for Escape, which gives null.
  * `build` makes its parts.
@@ -39,8 +53,13 @@ export const openDialog = <T>(
     const spendEnter = () => {
       if (owner?.closest("dialog")) spentUntil = performance.now() + DOUBLE_PRESS_MS;
     };
+    let lastPress: PointerEvent | null = null;
+    dialog.addEventListener("pointerdown", (event) => {
+      lastPress = event;
+    });
     const finish = (answer: T | null) => {
       spendEnter();
+      if (lastPress) coverClicked(lastPress);
       dialog.close();
       dialog.remove();
       owner?.focus();
