@@ -43,7 +43,14 @@ import { deleteGrace, setGraceFret } from "./grace-notes.ts";
 import { appendNote, isTaken, isValidArticulation, isValidPitch, trackAt } from "./notes-that-fit.ts";
 import { endPickupBefore } from "./rests.ts";
 import { setSimileMark, withoutSelectedSimiles } from "./similes.ts";
-import { asDeed, changeFocusedBeat, editResult, forEachBeatInRange, startOfSelection } from "./steps.ts";
+import {
+  asDeed,
+  changeFocusedBeat,
+  editResult,
+  forEachBeatInRange,
+  keyOfPlace,
+  startOfSelection,
+} from "./steps.ts";
 import { soundStart } from "./ties.ts";
 
 /*
@@ -72,9 +79,7 @@ export const setFret =
         fret,
       ),
     );
-    const { trackIndex, barIndex, voiceIndex, beatIndex, string } = focus;
-    const place = `${trackIndex}.${barIndex}.${voiceIndex}.${beatIndex}:${string}`;
-    const result = editResult(state, model, "command.setFret", `fret:${place}`);
+    const result = editResult(state, model, "command.setFret", `fret:${keyOfPlace(focus)}`);
     return asDeed(state, result, { fret }, present && { fret: present.fret });
   };
 

@@ -117,6 +117,10 @@ const asToggling = (
   );
 };
 
+/** Names the place in the `coalesceKey` of an edit there. */
+export const keyOfPlace = ({ trackIndex, barIndex, voiceIndex, beatIndex, string }: CursorPosition): string =>
+  `${trackIndex}.${barIndex}.${voiceIndex}.${beatIndex}:${string}`;
+
 /** The text by which the history calls an edit. */
 export type EditLabel = Extract<MessageKey, CommandResult["label"]>;
 

@@ -95,6 +95,13 @@ test.each<[string, number, EditCommand, string, number]>([
   expect(store.getState()).toMatchObject({ model: pickup(after), selection: collapseTo(bass(cursor)) });
 });
 
+test("two digits behind the last note of an upbeat make one step, also where that loses rests in front", () => {
+  const store = opened("q\nbass: re e");
+  store.setSelection(collapseTo(bass(2)));
+  for (const [index, digits] of [1, 12].entries()) store.apply(enterFret(digits), 100 * index);
+  expect(store.getState()).toMatchObject({ model: pickup("q\nbass: e e@1:12"), undoStack: { length: 1 } });
+});
+
 function expectEdited(before: string, steps: Steps, after: string) {
   const store = opened(before);
   const { model } = store.getState();

@@ -18,7 +18,7 @@ import {
   voiceTotalTicks,
 } from "@quavrelle/model";
 import { restsInFront, restsLasting } from "./rests.ts";
-import { spliceAt, spliceBeats, startOfSelection } from "./steps.ts";
+import { keyOfPlace, spliceAt, spliceBeats, startOfSelection } from "./steps.ts";
 
 /*
  * The parts of a pickup, all voices that play in it, lead to one bar line. Where one gets longer or shorter, rests in front
@@ -143,11 +143,13 @@ function withDelays(
 
 /** The result with all places that it names where they are now. */
 function withPlaces(result: CommandResult, placeAfter: (at: Selection) => Selection): CommandResult {
-  const { model, selection, opposite, deed } = result;
+  const { model, selection, opposite, deed, coalesceKey } = result;
   const follow = (at: Selection) => clampSelection(model, placeAfter(at));
+  const [place, now] = [selection, follow(selection)].map(({ focus }) => keyOfPlace(focus));
   return {
     ...result,
     selection: follow(selection),
+    ...(coalesceKey && { coalesceKey: coalesceKey.replace(place!, now!) }),
     ...(opposite && { opposite: { ...opposite, at: follow(opposite.at) } }),
     ...(deed?.leaves && { deed: { ...deed, leaves: follow(deed.leaves) } }),
   };

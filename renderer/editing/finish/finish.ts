@@ -54,15 +54,8 @@ export function finishEdit(
     ...(last?.opposite && { opposite: last.opposite }),
   });
   if (!result) return null;
-  const { coalesceKey, inputLength } = result;
-  const told = {
-    // Every command has one: a test tries them all.
-    label: result.label as EditLabel,
-    ...(coalesceKey !== undefined && { coalesceKey }),
-    ...(inputLength && { inputLength }),
-  };
   const takenBack = stateTakenBackTo(last, result);
-  if (takenBack) return { ...told, ...takenBack, kept: keptSelection(state, takenBack.changes) };
+  if (takenBack) return { ...toldBy(result), ...takenBack, kept: keptSelection(state, takenBack.changes) };
   const written = keepWritten(state, result);
   const { deed, opposite } = written;
   const stays = keptSelection(state, written.change ? [written.change] : []);
@@ -75,7 +68,7 @@ export function finishEdit(
   const placeAfter = (at: Selection) =>
     clampSelection(song, isSameValue(at, written.selection) ? selection : at);
   return {
-    ...told,
+    ...toldBy(written),
     ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
     model: song,
     selection,
@@ -93,6 +86,14 @@ export function keptSelection(
   const kept = selectionAfter(changes, selection);
   return kept.focus.beatIndex < 0 ? null : kept;
 }
+
+/** What a command says of its edit. */
+const toldBy = ({ label, coalesceKey, inputLength }: CommandResult) => ({
+  // Every command has one: a test tries them all.
+  label: label as EditLabel,
+  ...(coalesceKey !== undefined && { coalesceKey }),
+  ...(inputLength && { inputLength }),
+});
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
 function keepWritten(state: EditState, result: CommandResult): CommandResult {
