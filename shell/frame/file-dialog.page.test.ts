@@ -11,7 +11,7 @@ const texts = new Proxy({}, { get: (_, name) => String(name) }) as ShellTexts;
 /** Asks for a place to save "song.pdf" on a disk with one empty folder. */
 const askPlace = (disk: Partial<FrameAnswers>) =>
   askFile(
-    { purpose: "save", folder: "/", name: "song.pdf", filters: [{ name: "PDF", extensions: ["pdf"] }] },
+    { purpose: "save", folder: "", name: "song.pdf", filters: [{ name: "PDF", extensions: ["pdf"] }] },
     texts,
     {
       listFolder: async (path: string) => ({ path, trail: [], entries: [] }),
@@ -81,4 +81,24 @@ test("Enter pressed twice on a name that exists asks one question", async () => 
   await expect.poll(dialogs).toEqual(["saveTitle", "replaceTitle"]);
   await userEvent.keyboard("{Enter}");
   expect(dialogs()).toHaveLength(2);
+});
+
+test("a double click on a folder opens it and no more, and a typed name is for a file there", async () => {
+  const entry = (name: string, isFolder: boolean) => ({ name, isFolder, changed: 0 });
+  const listFolder = async (path: string) => ({
+    path,
+    trail: [],
+    entries: path === "" ? [entry("riffs", true)] : [entry("old.pdf", false)],
+  });
+  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: name === "old.pdf",
+    isFolder: false,
+  });
+  const answer = askPlace({ listFolder, resolveFile });
+  await page.getByRole("option", { name: "riffs" }).dblClick();
+  await expect.element(page.getByRole("option", { name: "old.pdf" })).toBeVisible();
+  expect(dialogs()).toEqual(["saveTitle"]);
+  await userEvent.keyboard("new{Enter}");
+  expect(await answer).toBe("/riffs/new.pdf");
 });

@@ -40,6 +40,8 @@ export const askFile = (
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
     let offeredName = "";
+    /** The row that had the last click. */
+    let clicked: HTMLElement | null = null;
 
     /** What is typed next replaces the name and leaves its extension. */
     const offerName = (offered: string) => {
@@ -73,8 +75,14 @@ export const askFile = (
         showEntries(found.entries);
       });
 
+    const placeButton = (label: string, path: string) =>
+      button(label, "btn-quiet", () => {
+        name.focus();
+        show(path);
+      });
+
     const showTrail = ({ trail: steps }: Folder) => {
-      trail.replaceChildren(...steps.map((step) => button(step.name, "btn-quiet", () => show(step.path))));
+      trail.replaceChildren(...steps.map((step) => placeButton(step.name, step.path)));
       trail.lastElementChild?.scrollIntoView();
       list.ariaLabel = steps.at(-1)?.name ?? "";
     };
@@ -104,14 +112,19 @@ export const askFile = (
         element("span", { className: "file-name" }, entry.name),
         element("span", { className: "file-day num" }, day.format(entry.changed)),
       );
-      if (entry.isFolder) row.addEventListener("click", () => show(`${folder}/${entry.name}`));
-      else
-        row.addEventListener("click", ({ detail }) => {
-          offerName(entry.name);
-          // Enter and the second of two clicks mean it.
-          if (detail === 1) name.focus();
-          else accept();
-        });
+      row.addEventListener("click", ({ detail }) => {
+        if (detail > 0) name.focus();
+        // The second half of a double click on a folder meets a row of that folder in its place.
+        if (detail > 1 && clicked !== row) return;
+        clicked = row;
+        if (entry.isFolder) {
+          show(`${folder}/${entry.name}`);
+          return;
+        }
+        offerName(entry.name);
+        // Enter and the second of two clicks mean it.
+        if (detail !== 1) accept();
+      });
       return row;
     };
 
@@ -150,9 +163,7 @@ export const askFile = (
     disk
       .places()
       .then((found) =>
-        places.replaceChildren(
-          ...found.map((place) => button(place.name || texts.home, "btn-quiet", () => show(place.path))),
-        ),
+        places.replaceChildren(...found.map((place) => placeButton(place.name || texts.home, place.path))),
       );
     show(folder);
 
