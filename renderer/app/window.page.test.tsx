@@ -1,12 +1,12 @@
 import { LOCALES } from "@quavrelle/i18n";
-import { song } from "@quavrelle/model/testing";
+import { at, song } from "@quavrelle/model/testing";
 import { act } from "react";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createStore, useStore } from "zustand";
 import { askToDeleteTrack } from "../actions/index.ts";
 import { takeStore } from "../audio-input/index.ts";
-import { moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
+import { insertBeat, moveTrackTo, scoreStore, selectTrack } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { flushAutosave, listRecoveries, restoreRecovery, showDocument } from "../files/index.ts";
 import { pedalboardStore } from "../sound/index.ts";
@@ -339,6 +339,15 @@ describe("a choice in the score's menu is carried out", () => {
     await expect.element(page.getByRole("menuitem", { name: "Delete Beat" })).toHaveFocus();
     await act(() => userEvent.keyboard("{Enter}"));
     expect(beatCount()).toBe(3);
+  });
+
+  test("and Paste writes where a click would lead, wherever others have moved that", async () => {
+    await open("e@1:5 q q");
+    await choose("edit.copy");
+    await act(async () => windowStore.setState({ scoreMenuAt: { x: 9, y: 9, pasteAt: at(0, 3) } }));
+    await act(async () => scoreStore.apply(insertBeat("eighth"), 0, { keepsSelection: true }));
+    await act(() => page.getByRole("menuitem", { name: "Paste" }).click());
+    await eventually(() => expect(scoreStore.getState().model).toEqual(song("re e@1:5 q q e@1:5 re")));
   });
 });
 
