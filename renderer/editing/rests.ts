@@ -150,18 +150,18 @@ interface Replacement {
 
 /**
  * What makes the silence before the beats so much longer, or shorter from its start on. Where no plain rests last so long,
- * those of the tuplet do.
+ * those of the tuplet do. Null when a rest would be left that none can write.
  */
 export function restsInFront(
   beats: readonly BeatModel[],
   ticks: number,
   signature: TimeSignature,
   tuplet?: Tuplet,
-): Replacement {
+): Replacement | null {
   if (ticks < 0) {
     const removed = beatStarts({ beats }).findIndex((start) => start >= Math.floor(-ticks));
-    const left = voiceTotalTicks({ beats: beats.slice(0, removed) }) + ticks;
-    return { removed, added: restsLasting(left) ?? restsToFollow([], left, tuplet) };
+    const added = restsLasting(voiceTotalTicks({ beats: beats.slice(0, removed) }) + ticks);
+    return added && { removed, added };
   }
   const own = restsLasting(ticks) ? undefined : tuplet;
   return own && !beats[0]?.tuplet

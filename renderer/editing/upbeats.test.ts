@@ -41,6 +41,7 @@ test.each<[string, string, Steps, string]>([
     [bass(4), enterFret(3, { duration: "eighth" })],
     "h\nbass: re 3(e e e) e@1:3",
   ],
+  ["but for what all had", "3(re e e)\nbass: re e", [guitar(2), longer], "3(re e q)\nbass: 3(re) re e"],
   [
     "a third of a beat more",
     "3(e e e)\nbass: 3(e e e)\ndrums: q",
@@ -72,6 +73,7 @@ test.each<[string, string, Steps, string]>([
   ],
   ["a full one's first", "e@1:1 e@1:2 e@1:3\nbass: e e e", [guitar(0)], "re e@1:2 e@1:3\nbass: e e e"],
   ["a full one's last", "e@1:1 e@1:2 e@1:3\nbass: e e e", [guitar(2)], "e@1:1 e@1:2\nbass: e e e"],
+  ["the last before a rest", "e@1:1 e@1:2 re\nbass: e e e", [guitar(1)], "e@1:1 re\nbass: e e e"],
   ["a rest before all", "re e\nbass: re e", [guitar(0)], "e\nbass: e"],
   ["a rest before one", "re e\nbass: q", [guitar(0)], "e\nbass: q"],
 ])("a beat taken out of an upbeat moves none behind it: %s", (_, before, steps, after) =>

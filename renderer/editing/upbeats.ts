@@ -53,12 +53,13 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
       const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
       return { part, delay, silence: silenceOf(part, end) + delay };
     });
-    return withDelays(kept, delayed, silence ?? commonSilence(old));
+    return withDelays(kept, delayed, silence ?? Math.min(...old.map(restTicks)));
   }, result);
 
 /**
- * For beats that went from the place on, with their time: rests in front of their part have those behind them begin when they
- * did. The last beats, and mere rests in front, leave none, but where the others can begin later, too.
+ * For beats that went from the place on, with their time: a rest in front of their part has those behind them begin when they
+ * did. For the last notes, and mere rests in front, there is none, but where all others are silent for it, too: then the pickup
+ * gets shorter.
  */
 export function closeUpbeat(before: SongModel, result: CommandResult, place: BeatAddress): CommandResult {
   const { barIndex, beatIndex } = place;
@@ -69,12 +70,12 @@ export function closeUpbeat(before: SongModel, result: CommandResult, place: Bea
   const [own, formerly] = [parts.find(isOwn), old.find(isOwn)];
   if (!isPickup(before.masterBars[barIndex]) || !own || !formerly || others.length === 0) return result;
   const gone = voiceTotalTicks(formerly) - voiceTotalTicks(own);
-  const silence = Math.min(commonSilence(old), silenceOf(own));
-  const isLast = beatIndex === own.beats.length;
-  const isMereRest = silenceOf(own) + gone <= silenceOf(formerly) + TICK_TOLERANCE;
-  const isKept = !isLast && !isMereRest;
+  const silence = Math.min(...[own, ...old].map(restTicks));
+  const isMereRest = restTicks(own) + gone <= restTicks(formerly) + TICK_TOLERANCE;
+  const isBefore = !isMereRest && !own.beats.slice(beatIndex).every(isPlainRest);
+  const isSpare = others.every((part) => silenceOf(part) >= silence + gone - TICK_TOLERANCE);
   const delayed = parts.map((part) => {
-    const delay = part === own && (isKept || commonSilence(others) > silence) ? gone : 0;
+    const delay = part === own && (isBefore || isSpare) ? gone : 0;
     return { part, delay, silence: silenceOf(part) + delay };
   });
   return withDelays(result, delayed, silence);
@@ -94,16 +95,15 @@ const partsOf = ({ tracks }: SongModel, barIndex: number): readonly Part[] =>
 
 const longest = (parts: readonly Part[]): number => Math.max(0, ...parts.map(voiceTotalTicks));
 
-const restsBefore = ({ beats }: Part): readonly BeatModel[] =>
-  beats.slice(
-    0,
-    beats.findIndex((beat) => !isPlainRest(beat)),
-  );
+/** How many rests the part begins with. */
+const restCount = ({ beats }: Part): number => beats.findIndex((beat) => !isPlainRest(beat));
 
-/** How long the part is silent at first, up to a beat; but not for rests without which a tuplet would be torn. */
+const restTicks = (part: Part): number => voiceTotalTicks({ beats: part.beats.slice(0, restCount(part)) });
+
+/** The same up to a beat, and without rests that a tuplet needs. */
 function silenceOf(part: Part, end = part.beats.length): number {
   const { beats } = part;
-  let count = Math.min(end, restsBefore(part).length);
+  let count = Math.min(end, restCount(part));
   while (count > 0 && openTuplets(beats.slice(count)) > openTuplets(beats)) count -= 1;
   return voiceTotalTicks({ beats: beats.slice(0, count) });
 }
@@ -113,8 +113,6 @@ function openTuplets(beats: readonly BeatModel[]): number {
   return new Set(idAt.filter((id) => id !== undefined && !fullIds.has(id))).size;
 }
 
-const commonSilence = (parts: readonly Part[]): number => Math.min(...parts.map((part) => silenceOf(part)));
-
 interface DelayedPart {
   readonly part: Part;
   readonly delay: number;
@@ -122,22 +120,32 @@ interface DelayedPart {
   readonly silence: number;
 }
 
-/** The result with the parts delayed, but for what makes the silence longer with which all of them begin. */
+/**
+ * The result with the parts delayed, but for what makes the silence longer with which all of them begin. That stays where rests
+ * would get odd lengths without it.
+ */
 function withDelays(
   result: CommandResult,
   delayed: readonly DelayedPart[],
   silenceBefore: number,
 ): CommandResult {
-  const spare = Math.max(0, Math.min(...delayed.map(({ silence }) => silence)) - silenceBefore);
   const tuplets = delayed.flatMap(({ part }) => part.beats.flatMap(({ tuplet }) => tuplet ?? []));
   const signature = timeSignatureAt(result.model.masterBars, delayed[0]!.part.barIndex)!;
+  const restsFor = ({ beats }: Part, ticks: number) => {
+    const tuplet = tuplets.find((other) => restsLasting(ticks, other));
+    return restsInFront(beats, ticks, signature, tuplet);
+  };
+  const added = Math.min(...delayed.map(({ silence }) => silence)) - silenceBefore;
+  const isSpare = delayed.every(({ part, delay }) =>
+    delay < added ? restsFor(part, delay - added) : restsLasting(delay - added) || !restsLasting(delay),
+  );
+  const spare = isSpare ? Math.max(0, added) : 0;
   return delayed.reduce((led, { part, delay }) => {
-    const ticks = delay - spare;
-    if (Math.abs(ticks) <= TICK_TOLERANCE) return led;
-    const tuplet = tuplets.find((other) => restsLasting(Math.abs(ticks), other));
-    const { removed, added } = restsInFront(part.beats, ticks, signature, tuplet);
-    const change = { beats: [spliceAt(part, 0, removed, added.length)] };
-    return withPlaces(spliceBeats(led, part, removed, added), (at) => selectionAfter([change], at));
+    const rests = Math.abs(delay - spare) > TICK_TOLERANCE && restsFor(part, delay - spare);
+    if (!rests) return led;
+    const change = { beats: [spliceAt(part, 0, rests.removed, rests.added.length)] };
+    const moved = spliceBeats(led, part, rests.removed, rests.added);
+    return withPlaces(moved, (at) => selectionAfter([change], at));
   }, result);
 }
 
