@@ -80,7 +80,8 @@ export function measureBar(own: BarModel, context: StaffBarContext, metrics: Eng
   const { barLines, timeSignature, barNumber, prefix, courtesy, leftPad, rightPad } = edges;
 
   const columnOptions: ColumnOptions = {
-    barTicks: context.pickupTicks ?? barTicks,
+    barTicks,
+    pickupTicks: context.pickupTicks,
     metrics,
     tiedNoteDisplay: context.tiedNoteDisplay,
     staffBeats: hasNoteheads ? staffBeatsByKey(staffBeats) : undefined,

@@ -1,6 +1,6 @@
 import { defaultEngraveOptions, engrave } from "@quavrelle/engrave";
 import { type CursorPosition, collapseTo, type SongModel } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { placedPrimitives } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import {
@@ -127,10 +127,13 @@ test("an empty voice has a cursor at the start of its bar", () => {
   expect(next!.y).toBeCloseTo(string!.y + string!.h);
 });
 
-test("behind the last beat the cursor stands between that and the bar line", () => {
-  const model = song("h q | w");
-  const last = marksOf(model, at(0, 1)).cursor!.beatRect;
-  const { cursor, document } = marksOf(model, at(0, 2));
+test.each([
+  ["of a bar that lacks time", "h q | w", 1],
+  ["of an upbeat in a full line", `+isAnacrusis e${" | w".repeat(40)}`, 0],
+])("behind the last beat %s the cursor stands between that and the bar line", (_, text, beat) => {
+  const model = withFields(song(text), { "tracks[0].showStandardNotation": false });
+  const last = marksOf(model, at(0, beat)).cursor!.beatRect;
+  const { cursor, document } = marksOf(model, at(0, beat + 1));
   expect(cursor!.beatRect.x).toBeGreaterThan(last.x + last.w);
   expect(cursor!.beatRect.x + cursor!.beatRect.w).toBeLessThan(document.hitIndex.systems[0]!.bars[0]!.end);
 });

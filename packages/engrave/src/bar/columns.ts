@@ -33,8 +33,10 @@ import { fretMainWidth, fretOffset, fretRunWidth, fretsOf, sideBySide } from "./
 
 /** Merges the voices of a bar into columns, one for each tick at which something starts. */
 export function buildColumns(bar: BarModel, options: ColumnOptions): readonly TickColumn[] {
-  const { metrics } = options;
-  const barEnd = Math.max(options.barTicks, ...bar.voices.map(endOf));
+  const { metrics, barTicks, pickupTicks } = options;
+  const end = Math.max(0, ...bar.voices.map(endOf));
+  const barEnd = Math.max(pickupTicks ?? barTicks, end);
+  const lacksBeat = pickupTicks !== undefined && end > 0 && end < pickupTicks;
   const groups = groupByColumn(collectEvents(bar, options.staffBeats).sort(compareEvents));
   return groups.map((events, index) => {
     const { tick, graceIndex } = events[0]!;
@@ -53,18 +55,22 @@ export function buildColumns(bar: BarModel, options: ColumnOptions): readonly Ti
     }
     const next = groups[index + 1]?.[0]?.tick;
     const ticks = next === undefined ? Math.max(1, barEnd - tick) : next - tick;
+    const hasRoomBehind = lacksBeat && next === undefined;
     return {
       tick,
       isGrace: graceIndex >= 0,
       graceIndex: Math.max(0, graceIndex),
       ticks: graceIndex >= 0 ? 0 : ticks,
-      width: leading + width,
+      width: leading + width + (hasRoomBehind ? metrics.minColumnWidth : 0),
       leading,
-      textRoom: 0,
+      textRoom: hasRoomBehind ? ROOM_TO_WRITE : 0,
       cells,
     };
   });
 }
+
+/** From the last beat of a pickup to its end, where the cursor can write another. Staff spaces. */
+const ROOM_TO_WRITE = 4.5;
 
 /** A whole rest lasts as long as its bar, however long that is. */
 const endOf = (voice: VoiceModel): number => (isWholeRest(voice) ? 0 : beatStarts(voice).at(-1)!);
@@ -72,6 +78,8 @@ const endOf = (voice: VoiceModel): number => (isWholeRest(voice) ? 0 : beatStart
 export interface ColumnOptions {
   /** Its notes may take longer. */
   readonly barTicks: number;
+  /** Undefined in other bars. */
+  readonly pickupTicks: number | undefined;
   readonly metrics: EngraveMetrics;
   readonly tiedNoteDisplay: TiedNoteDisplay;
   /** By `staffBeatKey`; undefined on tablature. */

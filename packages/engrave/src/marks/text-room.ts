@@ -40,7 +40,7 @@ export function widenForTexts(
   const rooms = textRooms(columns, texts);
   const before = columns.map((column) => beforeMoment(column, kind, metrics));
   return columns.map((column, index) => {
-    const textRoom = rooms[index]!;
+    const textRoom = Math.max(column.textRoom, rooms[index]!);
     const width = before[index]! + textRoom - (before[index + 1] ?? 0);
     return textRoom > 0 ? { ...column, textRoom, width: Math.max(column.width, width) } : column;
   });

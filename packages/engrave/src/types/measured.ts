@@ -116,7 +116,7 @@ export interface TickColumn {
   readonly width: number;
   /** The part of the width that lies before the bodies. */
   readonly leading: number;
-  /** What the texts over it need from when it sounds until the next column does; 0 without any. */
+  /** What the texts over it, or the cursor behind it, need from when it sounds until the next column does; else 0. */
   readonly textRoom: number;
   readonly cells: readonly ColumnCell[];
 }
