@@ -24,7 +24,7 @@ import {
   voiceAt,
 } from "@quavrelle/model";
 import { trackMixerAssignments } from "@quavrelle/sequence";
-import { initialTempoOf, scoreStore } from "../editing/index.ts";
+import { initialTempoMarkOf, scoreStore } from "../editing/index.ts";
 import { previewGpExportWarnings } from "../files/index.ts";
 import { audioRenderRequest } from "../sound/index.ts";
 import { aiLabel } from "./words.ts";
@@ -65,7 +65,7 @@ export const songDocumentPayload = ({ model }: ReadContext): ToolPayload => ({
 
 export function songMetadataPayload({ model, dirty, filePath, canUndo, canRedo }: ReadContext): ToolPayload {
   const { title, subtitle, artist, album, words, music, tracks, masterBars } = model;
-  const { bpm: tempoBpm, label: tempoLabel } = initialTempoOf(model);
+  const { bpm: tempoBpm, label: tempoLabel } = initialTempoMarkOf(model);
   const texts = { subtitle, artist, album, words, music, tempoLabel };
   return {
     text:

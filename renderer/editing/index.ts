@@ -127,7 +127,13 @@ export {
   shownTracks,
 } from "./score-store.ts";
 export { setSimileMark } from "./similes.ts";
-export { initialTempoOf, setChordDiagramDisplay, setInitialTempo, setSongInfo } from "./song-info.ts";
+export {
+  initialTempoMarkOf,
+  initialTempoOf,
+  setChordDiagramDisplay,
+  setInitialTempo,
+  setSongInfo,
+} from "./song-info.ts";
 export {
   type CurveTarget,
   createCapacityResolver,

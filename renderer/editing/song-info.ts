@@ -25,8 +25,11 @@ export const setSongInfo =
     return editResult(state, changed, "command.songInfo");
   };
 
-/** The tempo with which the song begins, and its words: a change at its very start overrides the song's own. */
-export const initialTempoOf = ({
+/** The tempo with which the song begins, in beats per minute. */
+export const initialTempoOf = (song: SongModel): number => initialTempoMarkOf(song).bpm;
+
+/** That tempo with its words: a change at the very start overrides the song's own. */
+export const initialTempoMarkOf = ({
   masterBars,
   tempoBpm: bpm,
   tempoLabel: label,

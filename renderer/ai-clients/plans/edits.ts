@@ -26,7 +26,7 @@ import {
   advanceAtSongEnd,
   deleteBar,
   enterFret,
-  initialTempoOf,
+  initialTempoMarkOf,
   insertBar,
   isValidArticulation,
   setAccent,
@@ -187,8 +187,8 @@ export const planSetSongInfo: Planner = (args) => {
 
 /** A tempo name that promises another tempo goes with the old one. */
 function lostTempoWord(after: SongModel, before: SongModel): string | null {
-  const { label } = initialTempoOf(before);
-  const { bpm, label: left } = initialTempoOf(after);
+  const { label } = initialTempoMarkOf(before);
+  const { bpm, label: left } = initialTempoMarkOf(after);
   return !label || left ? null : `“${label}” no longer stands at the start: it doesn't fit ${bpm} bpm`;
 }
 

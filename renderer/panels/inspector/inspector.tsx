@@ -179,7 +179,7 @@ function SongTab({ model }: { model: SongModel }) {
           scrub
           min={10}
           max={400}
-          value={initialTempoOf(model).bpm}
+          value={initialTempoOf(model)}
           command={setInitialTempo}
         />
       </SongSection>
