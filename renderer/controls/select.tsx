@@ -58,7 +58,8 @@ export interface SelectProps<T> {
 
 /**
  * One of many, from a list; the trigger is named by its label and the chosen value. Typing on the closed list
- * chooses at once, and Enter then submits the form around it; in the open list typing only moves.
+ * chooses at once; in the open list it only moves. After that, and after a click on an option, Enter submits the form
+ * around it.
  */
 export function Select<T>({
   value,
@@ -77,7 +78,8 @@ export function Select<T>({
   /** The trigger while the list hangs on it. */
   const [anchor, setAnchor] = useState<Element | null>(null);
   const isOpen = anchor !== null;
-  const isTypedInto = useRef(false);
+  /** Whoever chose without Enter doesn't want the list with it. */
+  const isEnterFree = useRef(false);
   const triggerId = useId();
   const valueId = useId();
 
@@ -104,7 +106,7 @@ export function Select<T>({
       activeIndex: null,
       selectedIndex: chosenIndex,
       onMatch: (index) => {
-        isTypedInto.current = true;
+        isEnterFree.current = true;
         choose(index);
       },
     }),
@@ -113,7 +115,7 @@ export function Select<T>({
   function handleKeyDown(event: KeyboardEvent<HTMLButtonElement>) {
     stopGridKeys(event);
     const { form } = event.currentTarget;
-    if (event.key === "Enter" && isTypedInto.current && form) {
+    if (event.key === "Enter" && isEnterFree.current && form) {
       event.preventDefault();
       form.requestSubmit();
     }
@@ -142,7 +144,7 @@ export function Select<T>({
           onClick: (event) => setAnchor(isOpen ? null : event.currentTarget),
           onKeyDown: handleKeyDown,
           onBlur: () => {
-            isTypedInto.current = false;
+            isEnterFree.current = false;
           },
         })}
       >
@@ -163,6 +165,10 @@ export function Select<T>({
           chosenIndex={chosen ? chosenIndex : null}
           isEmpty={isEmpty}
           onChoose={choose}
+          onClick={(index) => {
+            isEnterFree.current = true;
+            choose(index);
+          }}
           onClose={() => setAnchor(null)}
           ariaLabel={ariaLabel}
           returnFocus={returnFocus}
@@ -187,7 +193,9 @@ interface SelectListProps<T> {
   chosenIndex: number | null;
   /** The chosen option sets nothing. */
   isEmpty: boolean;
+  /** By key. */
   onChoose: (index: number) => void;
+  onClick: (index: number) => void;
   onClose: () => void;
   ariaLabel: string | undefined;
   returnFocus: boolean;
@@ -202,6 +210,7 @@ function SelectList<T>({
   chosenIndex,
   isEmpty,
   onChoose,
+  onClick,
   onClose,
   ariaLabel,
   returnFocus,
@@ -270,7 +279,7 @@ function SelectList<T>({
         aria-selected={index === chosenIndex}
         aria-disabled={option.disabled || undefined}
         tabIndex={index === activeIndex ? 0 : -1}
-        {...getItemProps({ onClick: () => onChoose(index), onKeyDown: chooseByKey })}
+        {...getItemProps({ onClick: () => onClick(index), onKeyDown: chooseByKey })}
       >
         {option.icon}
         <span>{option.label}</span>

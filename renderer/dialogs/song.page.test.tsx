@@ -79,6 +79,17 @@ test("signatures: after a click on a key Enter applies it", async () => {
   expect(edits()).toEqual(["command.setKeySignature"]);
 });
 
+test("a tuning: after a click on a preset Enter applies it", async () => {
+  open("q");
+  show(<TuningDialog />);
+  const preset = page.getByRole("button", { name: "Tuning preset" });
+  await preset.click();
+  await page.getByRole("option", { name: "Drop D" }).click();
+  await expect.element(preset).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(tracks()[0]?.tuning?.[0]).toBe(38);
+});
+
 test("a tuning is applied once it differs, one string more or less at a time", async () => {
   open("q");
   show(<TuningDialog />);
