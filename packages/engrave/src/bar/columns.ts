@@ -247,10 +247,10 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
       linkWidth: isRest
         ? 0
         : Math.max(
-            linkWidthOf(event, isLone, metrics),
-            besideRoom(frets[index]!),
+            linkWidthOf(event, isLone, metrics) * scale,
+            besideRoom(frets[index]!) * scale,
             staff.kind === "tab" ? releaseWidthOf(beat) : 0,
-          ) * scale,
+          ),
       restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
     };
@@ -320,7 +320,7 @@ function linkWidthOf(
   return width;
 }
 
-/** Room on tablature for bends that come down: their arrows stand side by side. Staff spaces. */
+/** Room on tablature for bends that come down: their arrows stand side by side, and are no smaller at grace notes. */
 const releaseWidthOf = ({ notes }: BeatModel): number =>
   Math.max(
     0,
@@ -329,6 +329,7 @@ const releaseWidthOf = ({ notes }: BeatModel): number =>
     ),
   );
 
+/** Staff spaces. */
 const ARROW_WIDTH = 1.2;
 
 /** What must be seen of a tie, a slur or a slide between its notes, in staff spaces. */
