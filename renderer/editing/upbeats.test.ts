@@ -41,7 +41,12 @@ test.each<[string, string, Steps, string]>([
     [bass(4), enterFret(3, { duration: "eighth" })],
     "h\nbass: re 3(e e e) e@1:3",
   ],
-  ["but for what all had", "3(re e e)\nbass: re e", [guitar(2), longer], "3(re e q)\nbass: 3(re) re e"],
+  [
+    "a longer note, for which a triplet rests",
+    "3(re e e)\nbass: re e",
+    [guitar(2), longer, bass(1), longer],
+    "3(e q)\nbass: q",
+  ],
   [
     "a third of a beat more",
     "3(e e e)\nbass: 3(e e e)\ndrums: q",

@@ -53,7 +53,7 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
       const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
       return { part, delay, silence: silenceOf(part, end) + delay };
     });
-    return withDelays(kept, delayed, silence ?? Math.min(...old.map(restTicks)));
+    return withDelays(kept, delayed, silence ?? commonSilence(old));
   }, result);
 
 /**
@@ -66,19 +66,19 @@ export function closeUpbeat(before: SongModel, result: CommandResult, place: Bea
   const isOwn = (part: Part) => isSameVoice(part, place);
   const old = partsOf(before, barIndex);
   const parts = partsOf(result.model, barIndex);
-  const others = parts.filter((part) => !isOwn(part));
   const [own, formerly] = [parts.find(isOwn), old.find(isOwn)];
-  if (!isPickup(before.masterBars[barIndex]) || !own || !formerly || others.length === 0) return result;
+  if (!isPickup(before.masterBars[barIndex]) || !own || !formerly || parts.length === 1) return result;
   const gone = voiceTotalTicks(formerly) - voiceTotalTicks(own);
-  const silence = Math.min(...[own, ...old].map(restTicks));
+  const silence = commonSilence([own, ...old]);
   const isMereRest = restTicks(own) + gone <= restTicks(formerly) + TICK_TOLERANCE;
   const isBefore = !isMereRest && !own.beats.slice(beatIndex).every(isPlainRest);
-  const isSpare = others.every((part) => silenceOf(part) >= silence + gone - TICK_TOLERANCE);
   const delayed = parts.map((part) => {
-    const delay = part === own && (isBefore || isSpare) ? gone : 0;
+    const delay = part === own ? gone : 0;
     return { part, delay, silence: silenceOf(part) + delay };
   });
-  return withDelays(result, delayed, silence);
+  const kept = withDelays(result, delayed, silence);
+  const left = longest(partsOf(kept.model, barIndex));
+  return isBefore || left <= longest(old) - gone + TICK_TOLERANCE ? kept : result;
 }
 
 /** A voice that plays in the bar, from its first beat on. */
@@ -112,6 +112,8 @@ function openTuplets(beats: readonly BeatModel[]): number {
   const { idAt, fullIds } = groupVoiceTuplets({ beats });
   return new Set(idAt.filter((id) => id !== undefined && !fullIds.has(id))).size;
 }
+
+const commonSilence = (parts: readonly Part[]): number => Math.min(...parts.map((part) => silenceOf(part)));
 
 interface DelayedPart {
   readonly part: Part;
