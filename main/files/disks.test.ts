@@ -179,7 +179,10 @@ test.each<[what: string, put: () => unknown]>([
     if (dirname(placeOf(from)) === documents) await actual.rm(song).then(put);
     throw refusal("EACCES");
   });
-  await expect(atomicWriteFile(song, "new")).rejects.toThrow("Another program has written the file");
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.choose(song);
+  const saved = documentsOfUser.write(song, Buffer.from("new"));
+  await expect(saved).rejects.toThrow("Another program is using “song.quavrelle”.");
 });
 
 test("what is saved once a disk that failed works again stays as it was saved", async () => {

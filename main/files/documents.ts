@@ -86,7 +86,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
             },
           });
         } catch (error) {
-          if (error === OVERTAKEN) return false;
+          if (error === OVERTAKEN && over !== undefined) return false;
           throw error;
         }
         disks.set(path, await diskOf(place));

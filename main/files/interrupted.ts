@@ -47,8 +47,10 @@ export const withTemporaryFile = async (
   }
 };
 
-/** Somebody else has written the file while this one was being made ready. */
-export const OVERTAKEN = new Error("Another program has written the file meanwhile.");
+/** Somebody else has written the file while this one was being made ready. Users read that it is in use. */
+export const OVERTAKEN = Object.assign(new Error("Another program has written the file meanwhile."), {
+  code: "ETXTBSY",
+});
 
 /** What the file holds. Rejects with `OVERTAKEN` for what is no file, or larger: whoever owns the folder has put it there. */
 const readUpTo = async (largest: number, file: FileHandle): Promise<Buffer> => {
