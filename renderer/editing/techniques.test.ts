@@ -50,6 +50,13 @@ test.each<[string, string, Selection, EditCommand, string | null]>([
     "q@1:8~ ~q@1:8",
   ],
   [
+    "a note that is struck, as its tie leads from another fret, is tied like any other",
+    "q@1:8 q@1:3+tiedToPrevious",
+    cursor(1),
+    toggleTie(),
+    "q@1:8~ ~q@1:8",
+  ],
+  [
     "a tied key takes over the only one before",
     "piano: q@C4 q@D4",
     cursor(1),

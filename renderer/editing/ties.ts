@@ -28,6 +28,7 @@ import {
   updateBeat,
   withField,
   withTruePitch,
+  withTrueTies,
 } from "@quavrelle/model";
 import { isTaken } from "./notes-that-fit.ts";
 import { applyToNotes, asSetting, collectTargetNotes } from "./steps.ts";
@@ -51,9 +52,9 @@ export const setTie =
   (state) =>
     setTies(state, on);
 
-/** Whether all selected notes are tied that can be. */
+/** Whether all selected notes are tied that can be, as they are heard and drawn. */
 export function areTied(state: EditState): boolean {
-  const notes = [...tiedNotes(state).keys()];
+  const notes = [...tiedNotes({ ...state, model: withTrueTies(state.model) }).keys()];
   return notes.length > 0 && notes.every((note) => note.tiedToPrevious);
 }
 
@@ -77,7 +78,9 @@ function tiedNotes(state: EditState): ReadonlyMap<NoteModel, NoteModel> {
     for (const note of getBeat(model, address)?.notes ?? []) {
       if (!targets.has(note)) continue;
       if (addresses.length > 1 && !isRepeated(model, addresses, index, note)) continue;
-      const sound = note.tiedToPrevious ? note : soundToGoOn(state, address, note);
+      const isHeld = note.tiedToPrevious && tieSource(playedTrack(model, address.trackIndex), address, note);
+      // A tie that leads nowhere can still be taken away.
+      const sound = isHeld ? note : (soundToGoOn(state, address, note) ?? (note.tiedToPrevious && note));
       if (!sound) continue;
       const held = sound === note ? note : withTruePitch(note, sound);
       tied.set(note, withField(held, "tiedToPrevious", true));

@@ -15,7 +15,7 @@ const goTo = (place: Partial<CursorPosition>) =>
   scoreStore.setSelection(collapseTo({ ...scoreStore.getState().selection.focus, ...place }));
 
 const NOTE = "tracks[0].bars[0].voices[0].beats[1].notes[0]";
-const played = withFields(song("q q@2:5 q q"), {
+const played = withFields(song("q@2:5 q@2:5 q q"), {
   [`${NOTE}.tiedToPrevious`]: true,
   [`${NOTE}.isPalmMute`]: true,
   [`${NOTE}.accent`]: "heavy",

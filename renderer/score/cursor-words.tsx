@@ -20,6 +20,7 @@ import {
   type Selection,
   type SongModel,
   type TrackModel,
+  withTrueTies,
 } from "@quavrelle/model";
 import { memo, useEffect, useEffectEvent, useState } from "react";
 import { useStore } from "zustand";
@@ -45,7 +46,8 @@ export const CURSOR_WORDS_ID = "cursor-words";
 export const CursorWords = memo(function CursorWords() {
   const translator = useT();
   const score = useStore(trailingScore);
-  const { model: song, selection } = score;
+  const { selection } = score;
+  const song = withTrueTies(score.model);
   const track = song.tracks[selection.focus.trackIndex];
   const beat = getBeat(song, selection.focus);
   const hasFlats = useHasFlats();
