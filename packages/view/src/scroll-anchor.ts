@@ -1,5 +1,5 @@
 import type { EngravedAddress, EngravedDocument } from "@quavrelle/engrave";
-import { leadingCount } from "@quavrelle/model";
+import { leadingCount, type SongModel } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { addressGeometry, addressVoices } from "./address-geometry.ts";
 
@@ -9,7 +9,7 @@ export interface ScrollPosition {
 }
 
 /** A beat, and where it stood from the viewport's top left corner. */
-interface ScrollAnchor {
+export interface ScrollAnchor {
   readonly address: EngravedAddress;
   readonly offset: number;
   readonly offsetX: number;
@@ -36,6 +36,17 @@ export function takeScrollAnchor(document: EngravedDocument, scroll: ScrollPosit
   return (
     beat && { address: beat.address, offset: beat.rect.y - scroll.top, offsetX: beat.rect.x - scroll.left }
   );
+}
+
+/** The anchor with its bar, where that stands after bars have come or gone in front of it. */
+export function followBar(anchor: ScrollAnchor, before: SongModel, after: SongModel): ScrollAnchor {
+  const { trackIndex, barIndex } = anchor.address;
+  const barsBefore = before.tracks[trackIndex]?.bars ?? [];
+  const barsAfter = after.tracks[trackIndex]?.bars ?? [];
+  const bar = barsBefore[barIndex];
+  const moved = barIndex + barsAfter.length - barsBefore.length;
+  if (!bar || barsAfter[barIndex] === bar || barsAfter[moved] !== bar) return anchor;
+  return { ...anchor, address: { ...anchor.address, barIndex: moved } };
 }
 
 /** The bar's first beat on the first track that reaches below `top`; on the last one if none does. */

@@ -169,6 +169,29 @@ test("the reading position holds while the music above it grows", async () => {
   expect(view.container.scrollTop).toBeGreaterThan(scrollTop);
 });
 
+test("bars that come and go above the reading position leave it where it is", async () => {
+  const before = bars(300);
+  show(before);
+  view.container.scrollTop = 900;
+  await frame();
+  const read = view.topVisibleBar;
+  const distance = (barIndex: number) => view.addressGeometry(at(barIndex))!.y - view.container.scrollTop;
+  const held = distance(read);
+  const [track] = before.tracks;
+  const insert = (count: number) =>
+    view.setModel({
+      ...before,
+      masterBars: [...before.masterBars.slice(0, count), ...before.masterBars],
+      tracks: [{ ...track!, bars: [...bars(count).tracks[0]!.bars, ...track!.bars] }],
+    });
+  for (let count = 1; count <= 20; count += 1) {
+    insert(count);
+    expect(Math.abs(distance(read + count) - held)).toBeLessThanOrEqual(1);
+  }
+  view.setModel(before);
+  expect(Math.abs(distance(read) - held)).toBeLessThanOrEqual(1);
+});
+
 test("the bar that was read stays in sight when other staves are shown", async () => {
   const part = Array(200).fill("q q q q").join(" | ");
   const band = song(Array(6).fill(part).join("\n"));

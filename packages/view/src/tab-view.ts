@@ -22,6 +22,8 @@ import {
 import { watchPixelRatio } from "./pixel-ratio.ts";
 import { ScoreSurface } from "./score-surface.ts";
 import {
+  followBar,
+  type ScrollAnchor,
   type ScrollPosition,
   scrollPositionFor,
   takeScrollAnchor,
@@ -81,10 +83,14 @@ export class TabView {
   #settings: TabViewSettings;
   #theme: PaintTheme;
   #song: SongModel | null = null;
+  /** The one that is on show. */
+  #engravedSong: SongModel | null = null;
   readonly #layout = new SongLayout();
   /** The viewport width that the song was last engraved for; null while a change still waits for a width. */
   #engravedWidth: number | null = null;
   #startsAtTop = false;
+  /** What the last layout held on to, and where that scrolled to. It holds until somebody scrolls on. */
+  #held: { readonly anchor: ScrollAnchor; readonly scroll: ScrollPosition } | null = null;
   #paintedRatio = 0;
   /** The viewport as it was painted last. */
   #painted: Rect = { x: 0, y: 0, width: 0, height: 0 };
@@ -298,8 +304,9 @@ export class TabView {
       return;
     }
 
-    const anchor = this.document && !this.#startsAtTop ? takeScrollAnchor(this.document, this.#scroll) : null;
+    const anchor = this.#startsAtTop ? null : this.#anchorIn(this.#song);
     const document = this.#layout.show(this.#song, this.#optionsWith());
+    this.#engravedSong = this.#song;
     if (!document) {
       this.#showFailure();
       return;
@@ -309,9 +316,18 @@ export class TabView {
     this.#surface.setDocumentSize(isHorizontal ? documentSize.width : null, documentSize.height);
     const scroll = this.#startsAtTop ? { top: 0, left: 0 } : anchor && scrollPositionFor(document, anchor);
     if (scroll) this.#surface.scrollTo(scroll.left, scroll.top);
+    this.#held = anchor && { anchor, scroll: this.#scroll };
     this.#startsAtTop = false;
     this.#paint(true);
     this.#onEngraved?.();
+  }
+
+  /** What stays in its place when this song is laid out. */
+  #anchorIn(song: SongModel): ScrollAnchor | null {
+    const read = this.document && takeScrollAnchor(this.document, this.#scroll);
+    if (!read || !this.#engravedSong) return null;
+    const isHeld = this.#held && isSameValue(this.#held.scroll, this.#scroll);
+    return followBar(isHeld ? this.#held!.anchor : read, this.#engravedSong, song);
   }
 
   #repaint = (): void => this.#paint();
