@@ -1,10 +1,10 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
-import { autosaveSettled } from "../files/index.ts";
+import { autosaveSettled, flushAutosave, startAutosave } from "../files/index.ts";
 import { playbackStore } from "../state/index.ts";
 import { connectClient } from "./testing/client.ts";
 
@@ -88,6 +88,36 @@ test("the whole song is replaced, and the unsaved one is kept for the next start
   expect(scoreStore.getState()).toMatchObject({ model: theirs, filePath: null, dirty: true, undoStack: [] });
   await autosaveSettled();
   expect(bridge.autosaves.get(documentKey)).toContain('"mine"');
+});
+
+test("of a song that a client revises again and again, each version that the user wrote in is kept", async () => {
+  vi.stubGlobal("window", new EventTarget());
+  onTestFinished(startAutosave());
+  const { bridge, call } = client();
+  open("w");
+  const kept = async () => {
+    await flushAutosave();
+    await autosaveSettled();
+    return [...bridge.autosaves.values()].map((file) => JSON.parse(file).model.artist);
+  };
+  const revise = async (artist: string) => {
+    const { text } = await call("readSongDocument");
+    const theirs = { ...JSON.parse(text), artist };
+    expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({ isError: false });
+  };
+  scoreStore.apply(retitle("mine"));
+  for (const version of ["1", "2", "3"]) {
+    await revise(version);
+    expect(await kept()).toEqual([undefined, version]);
+  }
+  for (const version of ["4", "5", "6"]) await revise(version);
+  expect(await kept()).toEqual([undefined, "6"]);
+  await call("setSongInfo", { album: "theirs" });
+  await revise("7");
+  scoreStore.apply(retitle("mine, too"));
+  await revise("8");
+  await revise("9");
+  expect(await kept()).toEqual([undefined, "7", "9"]);
 });
 
 test.each([

@@ -13,6 +13,7 @@ import {
   previewGpExportWarnings,
   saveOpenDocument,
   showClientSong,
+  supersedeAutosave,
   wavExportFilter,
 } from "../files/index.ts";
 import { audioRenderRequest, heardSong } from "../sound/index.ts";
@@ -108,15 +109,27 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
   return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
 }
 
-/** Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. */
+/** The document that a client has sent last. */
+let sentInstance: number | null = null;
+
+/**
+ * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. Of a song that clients
+ * send again and again, that is each version in which the user has written something.
+ */
 function replaceCurrentDocument(action: ReplaceAction, client: string): AppActionResult {
   const { song } = action;
-  // The changes are on their way to the disk when this returns: nothing has to wait for them.
-  void flushAutosave();
-  const { model: before, selection, isCursorPlaced } = scoreStore.getState();
+  const { model: before, selection, isCursorPlaced, documentInstance, undoStack } = scoreStore.getState();
   const isChanged = hasCopy(client);
   const isRevised = isChanged && hasSameTracksAndBars(before, song);
-  showClientSong(song, isRevised);
+  const isAllByClients = documentInstance === sentInstance && undoStack.every((step) => step.isByClient);
+  const show = () => showClientSong(song, isRevised);
+  if (isChanged && isAllByClients && song.title === before.title) supersedeAutosave(show);
+  else {
+    // The changes are on their way to the disk when this returns: nothing has to wait for them.
+    void flushAutosave();
+    show();
+  }
+  sentInstance = scoreStore.getState().documentInstance;
   // The user goes on where they were: their next key would write into the first bar.
   if (isChanged && !isRevised && isCursorPlaced) scoreStore.setSelection(selection);
   noteReading(client, true);

@@ -111,6 +111,19 @@ export async function discardAutosave(key: string): Promise<void> {
 }
 
 /**
+ * Runs what puts the next version of the open song into its place. What is kept of the open one goes as soon as that is
+ * written, where otherwise it would wait for the user.
+ */
+export function supersedeAutosave(replace: () => void): void {
+  finishWriting();
+  const { formerKeys, writtenKeys } = kept;
+  const { documentKey } = scoreStore.getState();
+  if (writtenKeys.delete(documentKey)) formerKeys.add(documentKey);
+  replace();
+  for (const key of formerKeys) kept.formerKeys.add(key);
+}
+
+/**
  * Brings what is kept of the open document up to date, if anything is. Called as it is saved: whoever is killed before the
  * autosave is removed is then not asked about a song that stands in its file.
  */

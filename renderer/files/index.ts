@@ -1,4 +1,4 @@
-export { flushAutosave, startAutosave } from "./autosave.ts";
+export { flushAutosave, startAutosave, supersedeAutosave } from "./autosave.ts";
 export { autosaveSettled } from "./autosave-requests.ts";
 export { gpExportFilter, midiExportFilter, safeBaseName, wavExportFilter } from "./documents.ts";
 export {
