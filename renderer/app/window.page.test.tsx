@@ -189,15 +189,25 @@ test("a title that is typed and taken back leaves the song as saved", async () =
   expect(host.titles.at(-1)).toMatchObject({ dirty: false });
 });
 
-test("a new song takes the keyboard from the title that was being typed", async () => {
+test.each([
+  [
+    "the title that was being typed",
+    async () => {
+      await act(() => page.getByRole("tab", { name: "Song" }).click());
+      await act(() => page.getByLabelText("Title", { exact: true }).click());
+    },
+  ],
+  ["a control that F6 led to", () => act(() => userEvent.keyboard("1{F6}{Tab}"))],
+])("a new song takes the keyboard from %s", async (_, leave) => {
   await open("q q q q");
   await scoreIsShown();
-  await act(() => page.getByRole("tab", { name: "Song" }).click());
-  await act(() => page.getByLabelText("Title", { exact: true }).click());
+  await leave();
   await act(() => userEvent.keyboard("a"));
   await choose("file.new");
-  await act(() => page.getByRole("button", { name: "Don’t Save" }).click());
+  await expect.element(page.getByRole("button", { name: "Save", exact: true }).last()).toHaveFocus();
+  await act(() => userEvent.keyboard("{Tab}{Enter}"));
   await eventually(() => expect(titleNow()).toBe("Untitled Song"));
+  expect(document.activeElement?.role).toBe("application");
   await act(() => userEvent.keyboard("5"));
   expect(titleNow()).toBe("Untitled Song");
   expect(scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!.beats[0]!.notes[0]).toMatchObject({

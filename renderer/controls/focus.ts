@@ -42,6 +42,8 @@ export function moveToRegion(step: 1 | -1): void {
 
 /** Lets the keys write again. A field that is left this way keeps what was typed. */
 export function backToScore(): void {
+  // Songs are opened without a page as well, in tests.
+  if (!globalThis.document) return;
   const control = focusedElement();
   const region = regionOf(control);
   if (control && region) lastControls.set(region, new WeakRef(control));
@@ -98,8 +100,6 @@ export const commitFocusedField = (): void => leaveField()?.focus();
 
 /** Takes the keyboard from the field that is being typed in, which hands over its text. Gives that field. */
 export function leaveField(): HTMLElement | null {
-  // Songs are opened without a page as well, in tests.
-  if (!globalThis.document) return null;
   const { activeElement } = document;
   if (!(activeElement instanceof HTMLElement) || !isTextContext(activeElement)) return null;
   activeElement.blur();

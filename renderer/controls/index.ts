@@ -29,7 +29,6 @@ export {
   focusedElement,
   handBackFocus,
   isTextContext,
-  leaveField,
   listen,
   moveToRegion,
   moveWithinRegion,

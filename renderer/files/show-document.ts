@@ -1,13 +1,13 @@
 import { getIpcClient } from "@quavrelle/bridge";
 import { createPresetSong, type SongModel, type TrackPresetId } from "@quavrelle/model";
-import { leaveField, restKeys } from "../controls/index.ts";
+import { backToScore, restKeys } from "../controls/index.ts";
 import { type ReplaceOptions, scoreStore } from "../editing/index.ts";
 import { dialogStore, getTranslator, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
 
 /** Makes the song the open document, shown in the editor, with nothing left over from the one before. */
 export function showDocument(song: SongModel, options?: ReplaceOptions): void {
   // All of these would act on the document that was open, and keys are for the score now.
-  leaveField();
+  backToScore();
   dialogStore.setState({ open: null });
   windowStore.setState({ earlierWork: null, error: null, isStartScreen: false, scoreMenuAt: null });
   scoreStore.replaceDocument(song, options);
