@@ -1,7 +1,7 @@
 import { execFile, spawn } from "node:child_process";
 import { once } from "node:events";
 import { constants, type Stats } from "node:fs";
-import type { FileHandle } from "node:fs/promises";
+import { type FileHandle, lstat } from "node:fs/promises";
 import { promisify } from "node:util";
 import { openHere } from "./places.ts";
 
@@ -36,7 +36,10 @@ const copyAttributes = async (old: string, file: FileHandle, name: string | null
   if (!options) return;
   try {
     if (name === null) await copyOpenAttributes(options, old, file);
-    else await promisify(execFile)("cp", [...options, "--", old, name]);
+    else {
+      verifyFile(await lstat(old));
+      await promisify(execFile)("cp", [...options, "--", old, name]);
+    }
     // On a Mac the content has come along.
     await file.truncate();
   } catch (error) {
@@ -44,6 +47,11 @@ const copyAttributes = async (old: string, file: FileHandle, name: string | null
       code: "EPERM",
     });
   }
+};
+
+/** Somebody may have put a named pipe in its place, from which `cp` would read for ever. */
+const verifyFile = (status: Stats): void => {
+  if (!status.isFile()) throw new Error("no file");
 };
 
 /** From one open file to another, whatever others put in the place of their names. Some kinds of `cp` would do nothing. */
@@ -56,6 +64,7 @@ const copyOpenAttributes = async (
   if (!stdout.includes("GNU coreutils")) throw new Error("another cp");
   const source = await openHere(old, constants.O_RDONLY);
   try {
+    verifyFile(await source.stat());
     const copy = spawn("cp", [...options, "--", "/proc/self/fd/3", "/proc/self/fd/4"], {
       stdio: ["ignore", "ignore", "ignore", source.fd, file.fd],
     });

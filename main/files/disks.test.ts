@@ -161,10 +161,11 @@ test.each<[found: string, content: string, becomes: string]>([
   expect(await actual.readdir(staging)).toHaveLength(becomes === otherText ? 3 : 0);
 });
 
-test.each<[what: string, put: () => unknown]>([
-  ["a named pipe", () => execFileSync("mkfifo", [song])],
-  ["a file of gigabytes", () => actual.writeFile(song, "").then(() => actual.truncate(song, 2 ** 33))],
-])("whoever puts %s in a song's place keeps no save and no start waiting", async (_, put) => {
+test.each<[what: string, mode: number, put: () => unknown]>([
+  ["a named pipe", 0o755, () => execFileSync("mkfifo", [song])],
+  ["a named pipe in a shared folder", 0o1777, () => execFileSync("mkfifo", [song])],
+  ["a file of gigabytes", 0o755, () => actual.writeFile(song, "").then(() => actual.truncate(song, 2 ** 33))],
+])("whoever puts %s in a song's place keeps no save and no start waiting", async (_, mode, put) => {
   await killedWhileWriting(song, "new");
   await actual.rm(song);
   await put();
@@ -175,8 +176,9 @@ test.each<[what: string, put: () => unknown]>([
 
   await actual.rm(song);
   await actual.writeFile(song, "old");
-  vi.mocked(fs.rename).mockImplementation(async (from) => {
-    if (dirname(placeOf(from)) === documents) await actual.rm(song).then(put);
+  await actual.chmod(documents, mode);
+  vi.mocked(fs.rename).mockImplementation(async () => {
+    await actual.rm(song).then(put);
     throw refusal("EACCES");
   });
   const documentsOfUser = createSeenDocuments(async () => null);
