@@ -32,11 +32,13 @@ import {
   replaceAt,
   restsToFillBar,
   type SongModel,
+  type StringNoteModel,
   showsStrings,
   timeSignatureAt,
   updateBeat,
   updateVoice,
   withField,
+  withTrueTies,
 } from "@quavrelle/model";
 import { asRest, deleteSilentVoice, withLength } from "./beats.ts";
 import { deleteGrace, setGraceFret } from "./grace-notes.ts";
@@ -72,11 +74,14 @@ export const setFret =
     const present = getBeat(state.model, focus)?.notes.find((note) => note.string === focus.string);
     const target = present ? soundStart(state.model, focus, present) : focus;
     const song = withMaterializedVoice(state.model, focus, duration, dots);
+    const heard = getBeat(withTrueTies(state.model), target)?.notes.find(
+      ({ string }) => string === focus.string,
+    );
     const model = updateBeat(song, target, (beat) =>
       withFret(
         beat.isRest ? withLength(asLoudAsBefore(song, focus, beat), duration, dots) : beat,
-        focus.string,
-        fret,
+        { string: focus.string, fret },
+        heard?.tiedToPrevious === true,
       ),
     );
     const result = editResult(state, model, "command.setFret", `fret:${keyOfPlace(focus)}`);
@@ -93,7 +98,8 @@ function asLoudAsBefore(song: SongModel, address: BeatAddress, rest: BeatModel):
   return withField(withField(rest, "chosenDynamics", null), "dynamics", isNamed ? level : null);
 }
 
-function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
+/** A note that is struck stays so, also where its tie leads nowhere until then. */
+function withFret(beat: BeatModel, { string, fret }: StringNoteModel, isHeld: boolean): BeatModel {
   const index = beat.notes.findIndex((note) => note.string === string);
   const present = beat.notes[index];
   if (!present) return appendNote(beat, { string, fret });
@@ -102,7 +108,8 @@ function withFret(beat: BeatModel, string: number, fret: number): BeatModel {
   if (moved === present) return heard;
   const grace = present.tiedToPrevious && heldGraceNote(beat, present);
   const sounding = grace ? withGraceFret(heard, grace, fret) : heard;
-  return { ...sounding, notes: replaceAt(beat.notes, index, moved) };
+  const typed = isHeld ? moved : withField(moved, "tiedToPrevious", null);
+  return { ...sounding, notes: replaceAt(beat.notes, index, typed) };
 }
 
 const withGraceFret = (beat: BeatModel, note: GraceNoteModel, fret: number): BeatModel =>

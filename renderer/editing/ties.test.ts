@@ -22,6 +22,7 @@ import { cursor } from "./testing/edited.ts";
 import { toggleTie } from "./ties.ts";
 
 const store = createScoreStore(createPlaybackStore());
+const inBar = (barIndex: number, beatIndex = 0) => collapseTo({ ...at(barIndex, beatIndex), string: 1 });
 
 test.each<[string, string, number, EditCommand, string]>([
   [
@@ -73,6 +74,16 @@ test("a note that was struck when its tie ended stays so, whatever is typed befo
   for (const [step, command] of [deleteNote(), setFret(7), setFret(5)].entries())
     store.apply(command, 1000 * step);
   expect(store.getState().model).toEqual(song("q@3:5 q@3:5 rh"));
+});
+
+test.each([
+  ["when it gets the fret before it", 2, setFret(7), "w@1:5 | w@1:7 | w@1:7"],
+  ["when the note before it gets its fret", 1, setFret(5), "w@1:5 | w@1:5 | w@1:5"],
+])("a note whose tie leads from another fret is struck, also %s", (_, barIndex, command, after) => {
+  store.replaceDocument(song("w@1:5 | w@1:7 | w@1:5+tiedToPrevious"));
+  store.setSelection(inBar(barIndex));
+  store.apply(command);
+  expect(store.getState().model).toEqual(song(after));
 });
 
 test("a note tied to its bent grace note stays with it, whichever of them gets another fret", () => {
@@ -187,8 +198,6 @@ test("a tie ends before a chord that has the new key already", () => {
   store.apply(setNotePitch(at(0), 0, 5, 10));
   expect(store.getState().model).toEqual(song("piano: q@A#4,A4 q@F4,A#4 h@F4+tiedToPrevious"));
 });
-
-const inBar = (barIndex: number, beatIndex = 0) => collapseTo({ ...at(barIndex, beatIndex), string: 1 });
 
 test("a tie into the second ending goes on from before the first, and with that alone", () => {
   const signs = { "[0].repeatStart": true, "[1].alternateEndings": [1], "[1].repeatEnd": { count: 2 } };

@@ -265,8 +265,10 @@ function heldBySource({ note, place, played, change }: TiedNote, oldPlace: Place
   const struck = struckAnew(note);
   const source = noteBefore(played, place, note);
   const oldSource = tieSource(old, oldPlace, note);
-  // Imported songs may hold ties that lead nowhere.
-  if (!oldSource || source?.beat === oldSource.beat) return note;
+  // A tie that led nowhere waits for the repeat or jump that it is meant for: whatever else comes before it, its note is struck.
+  if (!oldSource)
+    return source && !source.isOverJump && withSoundOf(note, source.note) === note ? struck : note;
+  if (source?.beat === oldSource.beat) return note;
   const isSourceNew = source !== undefined && arrived.has(source.beat);
   if (!gone.has(oldSource.beat))
     return isSourceNew && withSoundOf(note, source.note) === note ? note : struck;
