@@ -10,11 +10,13 @@ import {
   exactDurationsForTicks,
   getBeat,
   isCollapsed,
+  isPlainRest,
   isSameValue,
   type NoteValue,
   sameAddress,
   TICK_TOLERANCE,
   updateBeat,
+  voiceAt,
   type WrittenLength,
   withField,
 } from "@quavrelle/model";
@@ -120,13 +122,19 @@ const choose =
     return { model, selection, label: "command.setDuration", ...result, inputLength };
   };
 
-/** Makes the rest under the cursor as long as the next entered note, unless it began earlier or its bar has no room. */
+/**
+ * Makes the rest under the cursor as long as the next entered note, unless it began earlier or there is no room: in its bar, or
+ * in a pickup or free time before the next note.
+ */
 const fitNextNote: EditCommand = (state) => {
-  const result = state.selection.focus.offset ? null : resizeRest(state);
-  const meterOf = ({ model }: EditState) => barFillMeter(model, state.selection.focus)!;
+  const { focus } = state.selection;
+  const result = focus.offset ? null : resizeRest(state);
   if (!result || fitPickups(state.model, result.model) !== result.model) return null;
-  const { status, deltaTicks } = meterOf(result);
-  return status === "over" && deltaTicks > meterOf(state).deltaTicks ? null : result;
+  const { status, exempt, deltaTicks } = barFillMeter(result.model, focus)!;
+  const isLonger = deltaTicks > barFillMeter(state.model, focus)!.deltaTicks;
+  const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];
+  const isFull = exempt ? !behind.every(isPlainRest) : status === "over";
+  return isFull && isLonger ? null : result;
 };
 
 /** A tuplet that can't hold the length gives way if there are no notes in it. */

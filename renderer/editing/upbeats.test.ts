@@ -3,7 +3,7 @@ import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { changeDuration, deleteBeat, insertBeat, insertBeatAfter, toggleDot } from "./beats.ts";
-import { enterFret } from "./input-length.ts";
+import { applyInputDuration, enterFret } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
 import { deleteNote } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
@@ -100,6 +100,14 @@ test.each<[string, number, EditCommand, string, number]>([
   store.setSelection(collapseTo(bass(beatIndex)));
   store.apply(command);
   expect(store.getState()).toMatchObject({ model: pickup(after), selection: collapseTo(bass(cursor)) });
+});
+
+test("a length chosen at a rest in front of an upbeat is that of the next note, and moves none", () => {
+  const store = opened("q / re e");
+  const { model } = store.getState();
+  store.setSelection(collapseTo(lower(0)));
+  store.apply(applyInputDuration("half"));
+  expect(store.getState()).toMatchObject({ model, inputLength: { duration: "half" } });
 });
 
 test("two digits behind the last note of an upbeat make one step, also where that loses rests in front", () => {
