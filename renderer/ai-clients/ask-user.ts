@@ -4,6 +4,7 @@ import { buttonsReleased } from "../controls/index.ts";
 import { scoreStore } from "../editing/index.ts";
 import { getTranslator } from "../state/index.ts";
 import { describeAppAction } from "./app-actions.ts";
+import { prepareQuestion } from "./approval-question.tsx";
 import { type ApprovalOutcome, MAX_BUDGET_MS, mcpApprovalStore } from "./approval-store.ts";
 import { type EditDiff, summarizeEditDiff } from "./edit-diff.ts";
 import { type AppAction, type AppActionResult, refused } from "./plans/plan.ts";
@@ -28,6 +29,7 @@ export async function approvalFor({
 }: ToolRequest): Promise<ApprovalContext | null> {
   if (!requireApproval) return null;
   const deadline = Date.now() + approvalBudgetMs;
+  await prepareQuestion();
   await buttonsReleased(approvalBudgetMs);
   return { tool, requestId: id, budgetMs: Math.max(0, deadline - Date.now()) };
 }
