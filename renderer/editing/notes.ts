@@ -53,6 +53,7 @@ import {
   keyOfPlace,
   startOfSelection,
 } from "./steps.ts";
+import { marksOfChord } from "./techniques.ts";
 import { soundStart } from "./ties.ts";
 
 /*
@@ -102,7 +103,7 @@ function asLoudAsBefore(song: SongModel, address: BeatAddress, rest: BeatModel):
 function withFret(beat: BeatModel, { string, fret }: StringNoteModel, isHeld: boolean): BeatModel {
   const index = beat.notes.findIndex((note) => note.string === string);
   const present = beat.notes[index];
-  if (!present) return appendNote(beat, { string, fret });
+  if (!present) return withNote(beat, { string, fret });
   const moved = withField(present, "fret", fret);
   const heard = withField(beat, "deadSlapped", null);
   if (moved === present) return heard;
@@ -165,10 +166,14 @@ const addNote = (state: EditState, address: BeatAddress, note: NoteModel): Comma
   editResult(
     state,
     updateBeat(state.model, address, (beat) =>
-      appendNote(beat.isRest ? asLoudAsBefore(state.model, address, beat) : beat, note),
+      withNote(beat.isRest ? asLoudAsBefore(state.model, address, beat) : beat, note),
     ),
     "command.addNote",
   );
+
+/** The beat with one more note, which is struck as the rest of the chord is. */
+const withNote = (beat: BeatModel, note: NoteModel): BeatModel =>
+  appendNote(beat, { ...note, ...marksOfChord(beat.notes) });
 
 /**
  * What Delete does: removes the note or grace note under the cursor, or all notes of a range, on whose first beat the cursor

@@ -9,6 +9,7 @@ import {
 } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
+import { setFret } from "./notes.ts";
 import {
   bendEditorTarget,
   changeTrill,
@@ -137,6 +138,15 @@ test.each<[string, string, Selection, readonly Partial<NoteModel>[], readonly Pa
 ])("palm mute: %s", (_, chord, selection, before, after) => {
   const changed = edited(chordOf(chord, ...before), selection, togglePalmMute())?.model ?? null;
   expect(changed).toEqual(after && chordOf(chord, ...after));
+});
+
+test.each<[string, string, readonly Partial<NoteModel>[], readonly Partial<NoteModel>[]]>([
+  ["a muted chord", "q@6:7,5:9", [muted, muted], [muted, muted, muted]],
+  ["one that is muted in part", "q@6:7,5:9", [muted], [muted]],
+  ["one that sounds on", "q@6:7,5:9", [tied, tied], [tied, tied]],
+])("a note typed into a chord is struck as that is: %s", (_, chord, before, after) => {
+  const typed = edited(chordOf(chord, ...before), cursor(0, 4), setFret(9))?.model;
+  expect(typed).toEqual(chordOf(`${chord},4:9`, ...after));
 });
 
 test("a chord's accent gives way to another, and goes from all of it", () => {

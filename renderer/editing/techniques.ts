@@ -157,7 +157,17 @@ export const setAccent =
  * notes, they are for all that are struck, and on as soon as one has them.
  */
 
-type ChordMark = "isPalmMute" | "isStaccato" | "accent";
+const CHORD_MARKS = ["isPalmMute", "isStaccato", "accent"] as const;
+
+type ChordMark = (typeof CHORD_MARKS)[number];
+
+/** What a further note gets of them: those that all struck notes of the chord have. */
+export function marksOfChord(chord: readonly NoteModel[]): Partial<Pick<NoteModel, ChordMark>> {
+  const [first, ...others] = chord.filter((note) => !note.tiedToPrevious);
+  if (!first || isPercussionNote(first)) return {};
+  const marks = CHORD_MARKS.filter((mark) => others.every((note) => note[mark] === first[mark]));
+  return compact<Pick<NoteModel, ChordMark>>(Object.fromEntries(marks.map((mark) => [mark, first[mark]])));
+}
 
 /** The chord whose marks those are. Null for a selection, without a note, and for drums, as each is struck for itself. */
 export function chordAtCursor(state: EditState): readonly NoteModel[] | null {
