@@ -65,20 +65,39 @@ export function soundsUnderWay(
   time: number,
   hasBegun: (event: NoteOnEvent) => boolean,
 ): readonly SequenceEvent[] {
-  const notes = new Map<string, NoteOnEvent>();
-  /** How each note and, by the track's index, each whammy bar was moved last. */
-  const bends = new Map<string | number, BendEvent>();
-  for (const event of events) {
-    if (event.at >= time + SHORTEST_REMAINDER_SECONDS) break;
-    if (event.kind === "noteOff") notes.delete(event.voiceId);
-    else if (event.at >= time) continue;
-    else if (event.kind === "noteOn" && hasBegun(event)) notes.set(event.voiceId, event);
-    else if (event.kind === "bend") bends.set(event.voiceId ?? event.trackIndex, event);
-    else if (event.kind === "reexcite" && notes.has(event.voiceId))
-      notes.set(event.voiceId, { ...notes.get(event.voiceId)!, key: event.key });
+  const count = leadingCount(events, ({ at }) => at < time);
+  let sounding = 0;
+  /** How the whammy bar of each track was moved last. */
+  const whammies = new Map<number, BendEvent>();
+  for (let index = 0; index < count; index += 1) {
+    const event = events[index]!;
+    if (event.kind === "noteOn") sounding += 1;
+    else if (event.kind === "noteOff") sounding -= 1;
+    else if (event.kind === "bend" && event.voiceId === undefined) whammies.set(event.trackIndex, event);
   }
-  return [...notes.values()].flatMap((note) => {
-    const moves = [bends.get(note.voiceId), note.pitchControl && bends.get(note.trackIndex)];
+  const soon = leadingCount(events, ({ at }) => at < time + SHORTEST_REMAINDER_SECONDS);
+  const soonOver = new Set(
+    events.slice(count, soon).map((event) => (event.kind === "noteOff" ? event.voiceId : undefined)),
+  );
+  // Back to the first of them, and no further: to tell all notes of a long song apart takes too long.
+  const ended = new Set<string>();
+  const bends = new Map<string, BendEvent>();
+  const keys = new Map<string, number>();
+  const notes: NoteOnEvent[] = [];
+  for (let index = count - 1; sounding > 0; index -= 1) {
+    const event = events[index]!;
+    if (event.kind === "noteOff") ended.add(event.voiceId);
+    else if (event.kind === "reexcite") keys.set(event.voiceId, keys.get(event.voiceId) ?? event.key);
+    else if (event.kind === "bend" && event.voiceId !== undefined)
+      bends.set(event.voiceId, bends.get(event.voiceId) ?? event);
+    else if (event.kind === "noteOn" && !ended.has(event.voiceId)) {
+      sounding -= 1;
+      if (hasBegun(event) && !soonOver.has(event.voiceId))
+        notes.push({ ...event, key: keys.get(event.voiceId) ?? event.key });
+    }
+  }
+  return notes.reverse().flatMap((note) => {
+    const moves = [bends.get(note.voiceId), note.pitchControl && whammies.get(note.trackIndex)];
     return [note, ...moves].flatMap((event) => (event ? [{ ...event, at: time }] : []));
   });
 }
