@@ -1,5 +1,5 @@
 import type { PdfPreferences } from "@quavrelle/bridge";
-import { USUAL_PRINT_SCALE } from "@quavrelle/engrave";
+import type { USUAL_PRINT_SCALE } from "@quavrelle/engrave";
 import {
   createTranslator,
   isLocalePreference,
@@ -104,7 +104,8 @@ export const MAX_PDF_SCALE = 1.2;
 
 const defaultPdfPreferences: PdfPreferences = {
   paper: "a4",
-  scale: USUAL_PRINT_SCALE,
+  // Of its type alone: the engraver itself is loaded with the first song.
+  scale: 0.9 satisfies typeof USUAL_PRINT_SCALE,
   landscape: false,
   includeHeader: true,
   includePageNumbers: true,

@@ -35,7 +35,8 @@ import { UnsupportedCollector } from "./unsupported.ts";
 
 /**
  * Plans a document. What is printed has the largest size that leaves little of its pages empty or, where each page
- * holds a single system, that takes the fewest pages: the players turn each of them.
+ * holds a single system, that takes the fewest pages: the players turn each of them. With `keepsScale` it gets smaller
+ * only where a page would hold nothing but the header.
  */
 export function planDocument(
   song: SongModel,
