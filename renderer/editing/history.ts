@@ -1,5 +1,6 @@
 import {
   type CommandResult,
+  type Deed,
   type EditState,
   inverseOf,
   isSameValue,
@@ -110,20 +111,40 @@ export function travel(
 const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
   inverseOf(changes, model.tracks.length);
 
-/** The state before the last step, for an edit that takes that back where it was made. Null for any other. */
+/**
+ * The state before the last step, for an edit that takes that back where it was made; or before several that set the same there
+ * one after the other, for one that sets it as it was at first. Null for any other.
+ */
 export function stateTakenBackTo(
-  last: HistoryEntry | undefined,
+  state: SongWithHistory,
   { deed, selection }: CommandResult,
 ): Pick<HistoryEntry, "model" | "selection" | "changes" | "end"> | null {
-  if (!deed || !last?.opposite) return null;
+  if (!deed) return null;
   const { leaves, ...done } = deed;
-  if (!isSameValue(done, last.opposite)) return null;
-  const [cursor, end] = leaves ? [selection, leaves] : [last.selection, last.selection];
-  return { model: last.model, selection: cursor, end, changes: wayBack(last) };
+  const changes: SongChange[] = [];
+  for (const step of stepsTo(state).toReversed()) {
+    changes.push(...wayBack(step));
+    if (isSameValue(done, step.opposite)) {
+      const [cursor, end] = leaves ? [selection, leaves] : [step.selection, step.selection];
+      return { model: step.model, selection: cursor, end, changes };
+    }
+    if (!setsTheSame(done, step.opposite)) return null;
+  }
+  return null;
 }
 
-/** The step that led to the song as it is. Those that were taken back since then don't count. */
-export function lastStep({ model, undoStack }: SongWithHistory): HistoryEntry | undefined {
-  const later = undoStack.findIndex((step) => step.model === model);
-  return later < 0 ? undoStack.at(-1) : undoStack[later - 1];
+/** Whether both set the same thing at one place, be it to other values: see `asSetting`. */
+function setsTheSame(deed: Deed, other: Deed | undefined): boolean {
+  const whatOf = ({ does }: Deed) => (does as { readonly set?: string } | null)?.set;
+  const what = whatOf(deed);
+  return what !== undefined && other !== undefined && isSameValue([deed.at, what], [other.at, whatOf(other)]);
 }
+
+/** The steps that led to the song as it is, oldest first. Those that were taken back since then don't count. */
+function stepsTo({ model, undoStack }: SongWithHistory): readonly HistoryEntry[] {
+  const later = undoStack.findIndex((step) => step.model === model);
+  return later < 0 ? undoStack : undoStack.slice(0, later);
+}
+
+/** The last of them. */
+export const lastStep = (state: SongWithHistory): HistoryEntry | undefined => stepsTo(state).at(-1);

@@ -93,7 +93,7 @@ export const asSetting = (
 ): CommandResult | null => {
   const [was = null] = were;
   const isCommon = were.every((other) => isSameValue(other ?? null, was));
-  return asDeed(state, result, { [what]: value }, isCommon ? { [what]: was } : undefined);
+  return asDeed(state, result, { set: what, to: value }, isCommon ? { set: what, to: was } : undefined);
 };
 
 /**

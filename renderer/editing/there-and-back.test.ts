@@ -1,4 +1,11 @@
-import { collapseTo, type EditCommand, type Selection, type SongModel, voiceAt } from "@quavrelle/model";
+import {
+  collapseTo,
+  type EditCommand,
+  type NoteValue,
+  type Selection,
+  type SongModel,
+  voiceAt,
+} from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
@@ -39,6 +46,7 @@ const twoBars = { anchor: at(0), focus: at(1, 3) };
 const reflow = { pushOverflow: true, fillShortage: true };
 const longer = keepTime(changeDuration("longer"));
 const dotted = keepTime(toggleDot());
+const lasting = (value: NoteValue) => keepTime(setDuration(value));
 const twice = keepTime(toggleDoubleDot());
 const sharps = (accidentals: number) => setKeySignature({ accidentals, mode: "major" });
 const shorter = keepTime(changeDuration("shorter"));
@@ -47,6 +55,13 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a longer note made shorter", "q@3:1 rq h@3:3", cursor(0), [longer, shorter]],
   ["a dot taken back", "q@3:1 rq h@3:3", cursor(0), [dotted, dotted]],
   ["a shorter note made longer, with reflow", "q@3:1 h.@3:2 | w", cursor(0), [shorter, longer], reflow],
+  [
+    "lengths tried out",
+    "e q. h@3:3 | w",
+    cursor(0),
+    [lasting("quarter"), lasting("half"), lasting("eighth")],
+    reflow,
+  ],
   ["half as long twice, and back", "q q q q", range(0, 3), [shorter, shorter, longer, longer], reflow],
   [
     "a rest that took others",

@@ -54,7 +54,7 @@ export function finishEdit(
     ...(last?.opposite && { opposite: last.opposite }),
   });
   if (!result) return null;
-  const takenBack = stateTakenBackTo(last, result);
+  const takenBack = stateTakenBackTo(state, result);
   if (takenBack) return { ...toldBy(result), ...takenBack, kept: keptSelection(state, takenBack.changes) };
   const written = keepWritten(state, result);
   const { deed, opposite } = written;
