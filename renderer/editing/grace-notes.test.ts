@@ -177,6 +177,19 @@ test.each([
 });
 
 test.each([
+  ["alone", "e@2:5 q", "q"],
+  ["with another part that begins later", "e@2:5 q\nbass: re q", "q\nbass: q"],
+  ["unless another part begins with it", "e@2:5 q\nbass: q.", "re q\nbass: q."],
+])("an upbeat doesn't begin with the silence that a grace note leaves: %s", (_, written, after) => {
+  const { model, selection } = edited(
+    song(`+isAnacrusis ${written}`),
+    { ...at(0), string: 2 },
+    toggleGrace(),
+  )!;
+  expect(edited(model, selection.focus, removeGrace())?.model).toEqual(song(`+isAnacrusis ${after}`));
+});
+
+test.each([
   ["a chord", "q@1:0,2:5 h"],
   ["a rest", "rq h"],
   ["a note before a rest", "q rh"],

@@ -58,6 +58,7 @@ import {
 } from "./notes-that-fit.ts";
 import { restsLasting } from "./rests.ts";
 import { asDeed, copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
+import { withoutNewSilence } from "./upbeats.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.
@@ -120,7 +121,7 @@ export const toggleGrace = (): EditCommand => (state) =>
 
 /**
  * Makes a single note the first grace note of the next one, and the cursor goes with it. Its time stays a rest, so that
- * nothing else moves, but for a bar that was too long by it.
+ * nothing else moves, but for a bar that was too long by it, and a pickup that would begin with silence.
  */
 export const convertBeatToGrace = (): EditCommand => (state) => {
   const { model, selection } = state;
@@ -144,7 +145,7 @@ export const convertBeatToGrace = (): EditCommand => (state) => {
   const converted: CommandResult = { model: received, selection: collapseTo(led), label };
   const result = isTooMuch(model, focus)
     ? withoutBeat(converted, focus)
-    : { ...converted, model: updateBeat(received, focus, asRest) };
+    : withoutNewSilence(model, { ...converted, model: updateBeat(received, focus, asRest) }, focus);
   return asDeed(state, result, "beatToGrace", "graceToBeat");
 };
 

@@ -81,6 +81,18 @@ export function closeUpbeat(before: SongModel, result: CommandResult, place: Bea
   return isBefore || left <= longest(old) - gone + TICK_TOLERANCE ? kept : result;
 }
 
+/** For notes that no longer take time of their own: the silence goes with which all parts of a pickup would begin instead. */
+export function withoutNewSilence(
+  before: SongModel,
+  result: CommandResult,
+  { barIndex }: BeatAddress,
+): CommandResult {
+  const parts = partsOf(result.model, barIndex);
+  if (!isPickup(before.masterBars[barIndex]) || parts.length === 0) return result;
+  const delayed = parts.map((part) => ({ part, delay: 0, silence: silenceOf(part) }));
+  return withDelays(result, delayed, commonSilence(partsOf(before, barIndex)));
+}
+
 /** A voice that plays in the bar, from its first beat on. */
 interface Part extends BeatAddress {
   readonly beats: readonly BeatModel[];
