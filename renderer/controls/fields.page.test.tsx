@@ -160,6 +160,23 @@ test("typing replaces the text of a clicked field; what is handed over on the wa
   expect(onCommit.mock.calls).toEqual([["Blu"], ["Blues"]]);
 });
 
+test("a space that the caller leaves out is still there for who types on, and can be deleted", async () => {
+  show(
+    <Held from="" onSet={onCommit}>
+      {(value, set) => (
+        <TextField ariaLabel="Text" value={value.trim()} onCommit={(text) => set(text.trim())} />
+      )}
+    </Held>,
+  );
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard("let ");
+  commitFocusedField();
+  await userEvent.keyboard("ring ");
+  commitFocusedField();
+  await userEvent.keyboard("{Backspace}s{Enter}");
+  expect(onCommit.mock.calls).toEqual([["let"], ["let ring"], ["let rings"]]);
+});
+
 test("typing replaces what others write into a field that was just entered", async () => {
   const field = (value: string) => <TextField ariaLabel="Title" value={value} onCommit={onCommit} />;
   const render = show(field("Untitled"));

@@ -370,20 +370,29 @@ export interface TextFieldProps {
  */
 export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ...props }: TextFieldProps) {
   const [draft, setDraft] = useDraft(value, asTyped);
+  /** The text as it was committed. A caller may leave out the space at its end, but not who types on after it. */
+  const [committed, setCommitted] = useState("");
+  const isUntouched = draft === value;
   const [refusal, setRefusal] = useState<string>();
   const input = useRef<HTMLInputElement>(null);
   useKeptSelection(input, value);
 
   /** False when the text can't be taken. */
   function commit(): boolean {
-    const reason = draft === value ? undefined : refusalOf?.(draft);
+    const reason = isUntouched ? undefined : refusalOf?.(draft);
     setRefusal(reason);
     if (reason) return false;
-    if (draft !== value) {
+    if (!isUntouched) {
       setDraft(null);
+      setCommitted(draft);
       onCommit(draft);
     }
     return true;
+  }
+
+  function change(text: string) {
+    setDraft(text);
+    setCommitted("");
   }
 
   function handleKeyDown(event: KeyboardEvent) {
@@ -402,8 +411,8 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
         aria-label={ariaLabel}
         aria-invalid={refusal ? true : undefined}
         maxLength={MAX_TEXT_LENGTH}
-        value={draft}
-        onChange={(event) => setDraft(event.target.value)}
+        value={isUntouched && value && committed.trimEnd() === value ? committed : draft}
+        onChange={(event) => change(event.target.value)}
         onBlur={() => commit() || setDraft(null)}
         onKeyDown={handleKeyDown}
         {...selectOnEntry}
