@@ -70,7 +70,7 @@ function obstacleToReplacing(action: ReplaceAction, client: string): AppActionRe
   if (!hasOldCopy(client)) return null;
   return refused(
     "outdated",
-    "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again",
+    "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again. While they go on writing, the tools for single edits get further",
   );
 }
 
