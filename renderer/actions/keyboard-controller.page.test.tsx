@@ -271,7 +271,8 @@ describe("keys go where one writes", () => {
     expect(fretsOfBar()).toEqual([5, 6, 7]);
   });
 
-  test("in a field that keys alone led to, Enter stays there", async () => {
+  test("in a field that F6 and Tab led to, Enter stays there, whatever was clicked before", async () => {
+    await page.getByRole("tab", { name: "Beat" }).click();
     await userEvent.keyboard("{F6}{Tab}{Enter}");
     expect(focusNow()).toBe("Lyrics");
   });

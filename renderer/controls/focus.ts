@@ -173,7 +173,8 @@ export function handBackFocus(): () => void {
         if (isPointerInUse) handBack();
         if (!(target as Element).closest(PLACES)) return;
         const isEntered = isPointerInUse || target === entered || (relatedTarget ?? target) === entered;
-        entered = isEntered ? target : null;
+        // Where F6 leads from the score, nobody has entered anything.
+        entered = isEntered && focusedElement() === target ? target : null;
       },
     },
     { capture: true },
