@@ -32,6 +32,21 @@ test("texts of neighbouring beats don't read as one", () => {
   expect(next!.x).toBeCloseTo(long!.x + widthOf(long!.text) + 2);
 });
 
+test("in a full line, short texts stay at their beats, and long ones in their bars", () => {
+  const words = ["down", "up", "let it ring out", "and on"];
+  const bars = Array.from({ length: 40 }, (_, bar) => bar);
+  const texts = bars.flatMap((bar) =>
+    words.map((word, index) => [`tracks[0].bars[${bar}].voices[0].beats[${index}].text`, word]),
+  );
+  const model = withFields(song(bars.map(() => "e e q h").join(" | ")), Object.fromEntries(texts));
+  const heads = drawnGlyphs(model, "noteheadBlack", "noteheadHalf");
+  const labels = textsOf(model, ...words);
+  expect(labels).toHaveLength(heads.length);
+  const distances = labels.map(({ x }, index) => Math.abs(x - heads[index]!.x));
+  expect(Math.max(...distances.filter((_, index) => index % 4 < 2))).toBeLessThan(3);
+  expect(Math.max(...distances)).toBeLessThan(10);
+});
+
 test("a chord name stands over its beat, but inside the system", () => {
   const name = "C".repeat(150);
   const model = withFields(song("e e e e e e e e"), { [beat(7, "chord")]: { name } });

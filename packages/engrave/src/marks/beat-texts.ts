@@ -31,7 +31,7 @@ import { chordDiagramSize, emitChordDiagram, showsChordName } from "./chord-diag
 import { gmProgramName } from "./gm-programs.ts";
 import { isHyphenated, withoutHyphen } from "./lyrics.ts";
 import { repeatsLabel } from "./spanners.ts";
-import { hasTextsIn, TEXT_GAP } from "./texts.ts";
+import { hasTextsIn, PHRASE_GAP, TEXT_GAP } from "./texts.ts";
 
 /** The texts, timers, chords, lyrics and sound changes of a bar. */
 export const beatTexts: MeasureMark = (bar, context, metrics) => {
@@ -189,11 +189,15 @@ export function measureBeatText(
 function beatTextRoom(placements: readonly Placement[], bar: MeasuredBar, next: MeasuredBar): number {
   const widths = new Map<number, number>();
   for (const { band, width, align } of placements) {
-    if (align === "center") continue;
-    if (hasTextsIn(next, band)) widths.set(band, (widths.get(band) ?? 0) + width + TEXT_GAP);
+    if (align === "center" || !hasTextsIn(next, band)) continue;
+    const gap = isShort(width) ? TEXT_GAP : PHRASE_GAP;
+    widths.set(band, (widths.get(band) ?? 0) + width + gap);
   }
   return widths.size > 0 ? bar.leftPad + Math.max(...widths.values()) : 0;
 }
+
+/** In staff spaces: a word, or as much as "1 e + a". */
+const isShort = (width: number): boolean => width < 5;
 
 /** Whether a text reaches into the next bar when its own gets no more room than it needs. */
 function overhangs(
@@ -265,7 +269,7 @@ function beatTextBlock(placement: Placement, scene: StaffBarScene): TextBlock | 
   const top = bottom - height;
   const draw = (left: number) => emitPlacement(placement, left, top, height, metrics, px);
   const block = { x, leastX: x, width: placement.width * px, top, bottom, draw };
-  if (placement.align === "left") return { ...block, isPhrase: true };
+  if (placement.align === "left") return { ...block, isPhrase: true, isShort: isShort(placement.width) };
   return placement.band === AboveBand.lyrics
     ? { ...block, syllables: syllablesOf(placement, top, metrics, px) }
     : block;

@@ -96,7 +96,8 @@ function makeWay(
   const places = new Map<TextBlock, number>();
   const forwards = blocks.toSorted((a, b) => a.x - b.x);
   const backwards = forwards.toReversed();
-  const gapOf = (a: TextBlock, b: TextBlock) => (a.isPhrase && b.isPhrase ? PHRASE_GAP : TEXT_GAP) * px;
+  const gapOf = (a: TextBlock, b: TextBlock) =>
+    (a.isPhrase && b.isPhrase && !a.isShort ? PHRASE_GAP : TEXT_GAP) * px;
   const lastX = (block: TextBlock, neighbours: readonly TextBlock[]) =>
     Math.min(right, ...neighbours.map((next) => places.get(next)! - gapOf(block, next))) - block.width;
 

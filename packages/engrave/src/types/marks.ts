@@ -69,6 +69,8 @@ export interface TextBlock {
   readonly bottom: number;
   /** Words that say something by themselves, and must not be read as one with those beside them. */
   readonly isPhrase?: true;
+  /** A phrase that the next one may follow closely, as a count or a strum does: each stays at its beat. */
+  readonly isShort?: boolean;
   /** Of lyrics: what is sung in each verse, in the middle of the block. */
   readonly syllables?: readonly Syllable[];
   readonly draw: (x: number) => readonly Primitive[];
