@@ -129,15 +129,17 @@ export const deleteBeat = (): EditCommand => (state) => {
   if (result.model === model)
     return deleteSilentVoice(state) ?? mereDeed(state, "command.deleteBeat", "deleteBeat");
   const place = { ...toMainBeat(selection.focus), barIndex: startBarIndex, beatIndex: startBeatIndex };
-  const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
-  const beside = isMereRest ? besideGoneRest(result.model, place) : beatBefore(place);
-  const cursor = collapseTo(clampPosition(result.model, beside));
+  const cursorAt = (song: SongModel, beat: CursorPosition) => collapseTo(clampPosition(song, beat));
   const deleted: CommandResult = {
     ...result,
-    selection: cursor,
+    selection: cursorAt(result.model, beatBefore(place)),
     deed: { at: selection, does: "deleteBeat" },
   };
-  return gone.reduce((kept, place) => closeUpbeat(model, kept, place), deleted);
+  const closed = gone.reduce((kept, place) => closeUpbeat(model, kept, place), deleted);
+  const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
+  return isMereRest
+    ? { ...closed, selection: cursorAt(closed.model, besideGoneRest(closed.model, place)) }
+    : closed;
 };
 
 /**

@@ -81,6 +81,8 @@ test.each<[string, string, Steps, string]>([
   ["the last before a rest", "e@1:1 e@1:2 re\nbass: e e e", [guitar(1)], "e@1:1 re\nbass: e e e"],
   ["a rest before all", "re e\nbass: re e", [guitar(0)], "e\nbass: e"],
   ["a rest before one", "re e\nbass: q", [guitar(0)], "e\nbass: q"],
+  ["a rest before all, and more in one", "rq re e\nbass: rq q", [guitar(0)], "re e\nbass: q"],
+  ["a rest of which all share a part", "rq e\nbass: re q", [guitar(0)], "re e\nbass: q"],
 ])("a beat taken out of an upbeat moves none behind it: %s", (_, before, steps, after) =>
   expectEdited(before, [...steps, deleteBeat()], after),
 );

@@ -58,8 +58,8 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
 
 /**
  * For beats that went from the place on, with their time: a rest in front of their part has those behind them begin when they
- * did. For the last notes, and mere rests in front, there is none, but where all others are silent for it, too: then the pickup
- * gets shorter.
+ * did. For the last notes there is none, but where all others are silent for it, too: then the pickup gets shorter. So it does by
+ * as much of a mere rest in front as all share; where they share none, that part alone begins earlier.
  */
 export function closeUpbeat(before: SongModel, result: CommandResult, place: BeatAddress): CommandResult {
   const { barIndex, beatIndex } = place;
@@ -69,16 +69,16 @@ export function closeUpbeat(before: SongModel, result: CommandResult, place: Bea
   const [own, formerly] = [parts.find(isOwn), old.find(isOwn)];
   if (!isPickup(before.masterBars[barIndex]) || !own || !formerly || parts.length === 1) return result;
   const gone = voiceTotalTicks(formerly) - voiceTotalTicks(own);
-  const silence = commonSilence([own, ...old]);
   const isMereRest = restTicks(own) + gone <= restTicks(formerly) + TICK_TOLERANCE;
+  const silence = isMereRest ? Math.max(0, commonSilence(old) - gone) : commonSilence([own, ...old]);
   const isBefore = !isMereRest && !own.beats.slice(beatIndex).every(isPlainRest);
   const delayed = parts.map((part) => {
     const delay = part === own ? gone : 0;
     return { part, delay, silence: silenceOf(part) + delay };
   });
   const kept = withDelays(result, delayed, silence);
-  const left = longest(partsOf(kept.model, barIndex));
-  return isBefore || left <= longest(old) - gone + TICK_TOLERANCE ? kept : result;
+  const saved = longest(old) - longest(partsOf(kept.model, barIndex));
+  return isBefore || saved > (isMereRest ? TICK_TOLERANCE : gone - TICK_TOLERANCE) ? kept : result;
 }
 
 /** For notes that no longer take time of their own: the silence goes with which all parts of a pickup would begin instead. */
