@@ -42,6 +42,7 @@ import {
   withField,
 } from "@quavrelle/model";
 import { atMoment } from "./moments.ts";
+import { closePickup } from "./pickup-parts.ts";
 import {
   asDeed,
   asSetting,
@@ -57,7 +58,6 @@ import {
   spliceBeats,
   toggleOnBeats,
 } from "./steps.ts";
-import { closeUpbeat } from "./upbeats.ts";
 
 /*
  * Beats come, go and change their length.
@@ -135,7 +135,7 @@ export const deleteBeat = (): EditCommand => (state) => {
     selection: cursorAt(result.model, beatBefore(place)),
     deed: { at: selection, does: "deleteBeat" },
   };
-  const closed = gone.reduce((kept, place) => closeUpbeat(model, kept, place), deleted);
+  const closed = gone.reduce((kept, place) => closePickup(model, kept, place), deleted);
   const isMereRest = isCollapsed(selection) && getBeat(model, place)?.isRest;
   return isMereRest
     ? { ...closed, selection: cursorAt(closed.model, besideGoneRest(closed.model, place)) }

@@ -56,9 +56,9 @@ import {
   isValidArticulation,
   isValidPitch,
 } from "./notes-that-fit.ts";
+import { withoutNewSilence } from "./pickup-parts.ts";
 import { restsLasting } from "./rests.ts";
 import { asDeed, copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
-import { withoutNewSilence } from "./upbeats.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.

@@ -10,11 +10,11 @@ import {
   selectionAfter,
 } from "@quavrelle/model";
 import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
+import { alignPickups } from "../pickup-parts.ts";
 import { fitPickups } from "../pickups.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
 import type { EditLabel } from "../steps.ts";
 import { endTiesAtRests, keepTies } from "../ties.ts";
-import { keepUpbeats } from "../upbeats.ts";
 import { keepFermatas } from "./fermatas.ts";
 import { dropFileFacts } from "./file-facts.ts";
 import { keepLinks } from "./links.ts";
@@ -99,7 +99,7 @@ const toldBy = ({ label, coalesceKey, inputLength }: CommandResult) => ({
 function keepWritten(state: EditState, result: CommandResult): CommandResult {
   if (result.change?.bars || result.change?.tracks) return result;
   const model = fitPickups(state.model, endWrittenSimiles(state.model, result.model));
-  return keepUpbeats(state, { ...result, model });
+  return alignPickups(state, { ...result, model });
 }
 
 /** The edited song with true ties and full bars. Where beats are carried into repeated music, that is written out first. */

@@ -29,7 +29,7 @@ import { keyOfPlace, spliceAt, spliceBeats, startOfSelection } from "./steps.ts"
  * For every edit: where a part makes the pickup longer, the others begin later by that. Where a rest is put before a note that
  * has one already, which the others need no more, the song stays as it was, and the cursor goes to that rest.
  */
-export function keepUpbeats({ model: before, selection }: EditState, result: CommandResult): CommandResult {
+export function alignPickups({ model: before, selection }: EditState, result: CommandResult): CommandResult {
   const kept = withOthersDelayed(before, result);
   if (kept === result || !isSameValue(kept.model, before)) return kept;
   const { focus } = kept.selection;
@@ -61,7 +61,7 @@ const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: n
  * did. For the last notes there is none, but where all others are silent for it, too: then the pickup gets shorter. So it does by
  * as much of a mere rest in front as all share; where they share none, that part alone begins earlier.
  */
-export function closeUpbeat(before: SongModel, result: CommandResult, place: BeatAddress): CommandResult {
+export function closePickup(before: SongModel, result: CommandResult, place: BeatAddress): CommandResult {
   const { barIndex, beatIndex } = place;
   const isOwn = (part: Part) => isSameVoice(part, place);
   const old = partsOf(before, barIndex);
