@@ -169,13 +169,11 @@ function measureNotes(
   isCovered: boolean,
   metrics: EngraveMetrics,
 ) {
-  const { staffKind, lineCount, timeSignature, beamingRule } = context;
+  const { staffKind, lineCount } = context;
   const hasNoteheads = drawsNoteheads(staffKind);
   const undirected = resolveStaffBeats(bar, context, metrics);
   const stemSource = hasNoteheads ? stemSourceOf(context, staffBeatsByKey(undirected)) : undefined;
-  const beams = tabRow
-    ? rowBeams(tabRow, timeSignature, beamingRule)
-    : buildBeamGroups(bar, timeSignature, beamingRule, stemSource);
+  const beams = tabRow ? rowBeams(tabRow, context) : buildBeamGroups(bar, context, stemSource);
   const ownTuplets = isCovered ? [] : buildTupletGroups(bar, stemSource, !context.hideTupletBracket);
   const tuplets = tabRow ? rowTuplets(tabRow, ownTuplets) : ownTuplets;
   const staffBeats = stemSource

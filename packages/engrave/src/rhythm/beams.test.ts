@@ -6,14 +6,10 @@ import { buildBeamGroups, defaultGroups } from "./beams.ts";
 const DEFAULT = { numerator: 4, denominator: 4 };
 
 /** The first bar's groups by their beats: "0 1|2". */
-function beamed(source: string, rule?: BeamingRule): string {
+function beamed(source: string, beamingRule?: BeamingRule, pickupTicks?: number): string {
   const { masterBars, tracks } = song(source);
-  const groups = buildBeamGroups(
-    tracks[0]!.bars[0]!,
-    masterBars[0]!.timeSignature ?? DEFAULT,
-    rule,
-    undefined,
-  );
+  const timeSignature = masterBars[0]!.timeSignature ?? DEFAULT;
+  const groups = buildBeamGroups(tracks[0]!.bars[0]!, { timeSignature, beamingRule, pickupTicks }, undefined);
   return groups.map(({ beats }) => beats.map((beat) => beat.beatIndex).join(" ")).join("|");
 }
 
@@ -38,10 +34,20 @@ test.each<[string, string, string, BeamingRule?]>([
   ["each voice beams by itself", "e e h. / q e e h", "0 1|2|0|1 2|3"],
 ])("%s", (_, source, groups, rule) => expect(beamed(source, rule)).toBe(groups));
 
+test.each([
+  ["e e e", 1440, "0|1 2"],
+  ["6/8 e e e e", 1920, "0|1 2 3"],
+  ["s s", 960, "0 1"],
+  ["2/4 e e e e e", 2400, "0 1|2 3|4"],
+])("a pickup of %s is beamed as the end of a bar", (source, ticks, groups) => {
+  expect(beamed(source, undefined, ticks)).toBe(groups);
+});
+
 test("inner beams break after the beats that say so, but not after the last of a group", () => {
   const split = "s+beamingMode=forceSplitOnSecondaryToNext";
   const [bar] = song(`s ${split} s ${split} q h`).tracks[0]!.bars;
-  expect(buildBeamGroups(bar!, DEFAULT, undefined, undefined)[0]!.secondaryBreaks).toEqual([1]);
+  const metre = { timeSignature: DEFAULT, beamingRule: undefined, pickupTicks: undefined };
+  expect(buildBeamGroups(bar!, metre, undefined)[0]!.secondaryBreaks).toEqual([1]);
 });
 
 test.each([

@@ -12,17 +12,20 @@ import {
   type TupletMembership,
   type VoiceModel,
 } from "@quavrelle/model";
+import type { StaffBarContext } from "../types/context.ts";
 import { type BeamGroup, type StemEntry, type StemSource, staffBeatKey } from "../types/measured.ts";
 import { groupStemAuto, resolveStemDirection, tremoloGlyph } from "./stems.ts";
+
+/** What says where beams part. */
+export type Metre = Pick<StaffBarContext, "timeSignature" | "beamingRule" | "pickupTicks">;
 
 /** The beats of a bar that hang on one stem or beam, voice by voice. */
 export function buildBeamGroups(
   bar: BarModel,
-  timeSignature: TimeSignature,
-  beamingRule: BeamingRule | undefined,
+  metre: Metre,
   source: StemSource | undefined,
 ): readonly BeamGroup[] {
-  const groupAt = groupIndexLookup(beamGroupsOf(timeSignature, beamingRule));
+  const groupAt = groupIndexLookup(metre);
   const groups: BeamGroup[] = [];
   for (const [voiceIndex, voice] of bar.voices.entries()) {
     for (const run of partition(voice, groupAt)) {
@@ -193,8 +196,11 @@ export function defaultGroups(timeSignature: TimeSignature): readonly number[] {
 /** Tells the beat group into which a tick of the bar falls. */
 type GroupLookup = (tick: number) => number;
 
-/** The groups start over past the end of the last one, as in a bar that is too full. */
-function groupIndexLookup(groups: readonly number[]): GroupLookup {
+/** The groups start over past the end of the last one, as in a bar that is too full. A pickup has the last ones of a bar. */
+function groupIndexLookup({ timeSignature, beamingRule, pickupTicks }: Metre): GroupLookup {
+  const groups = beamGroupsOf(timeSignature, beamingRule);
+  const barTicks = timeSignatureTicks(timeSignature);
+  const start = Math.max(0, barTicks - (pickupTicks ?? barTicks));
   const ends: number[] = [];
   let length = 0;
   for (const size of groups) {
@@ -202,7 +208,8 @@ function groupIndexLookup(groups: readonly number[]): GroupLookup {
     ends.push(length);
   }
   return (tick) => {
-    const round = Math.floor(tick / length);
-    return round * groups.length + ends.findIndex((end) => tick - round * length < end);
+    const inBar = start + tick;
+    const round = Math.floor(inBar / length);
+    return round * groups.length + ends.findIndex((end) => inBar - round * length < end);
   };
 }

@@ -1,14 +1,6 @@
-import {
-  type BarModel,
-  type BeamingRule,
-  type BeatModel,
-  beatStarts,
-  singleDuration,
-  type TimeSignature,
-  type VoiceModel,
-} from "@quavrelle/model";
+import { type BarModel, type BeatModel, beatStarts, singleDuration, type VoiceModel } from "@quavrelle/model";
 import { type BeamGroup, staffBeatKey, type TupletGroup } from "../types/measured.ts";
-import { buildBeamGroups } from "./beams.ts";
+import { buildBeamGroups, type Metre } from "./beams.ts";
 
 /**
  * The rhythm of two voices as the one row of stems under a tablature, which adds up to the bar: every note lasts until
@@ -99,12 +91,8 @@ export const rowBeatAt = ({ voice, places }: TabRow, at: RowPlace): BeatModel | 
   });
 
 /** Its stems and beams. */
-export const rowBeams = (
-  { voice, places }: TabRow,
-  timeSignature: TimeSignature,
-  beamingRule: BeamingRule | undefined,
-): readonly BeamGroup[] =>
-  buildBeamGroups({ voices: [voice] }, timeSignature, beamingRule, undefined).map((group) => ({
+export const rowBeams = ({ voice, places }: TabRow, metre: Metre): readonly BeamGroup[] =>
+  buildBeamGroups({ voices: [voice] }, metre, undefined).map((group) => ({
     ...group,
     beats: group.beats.map((stem) => ({ ...stem, ...places[stem.beatIndex]! })),
   }));
