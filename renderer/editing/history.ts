@@ -121,8 +121,11 @@ export function stateTakenBackTo(
 ): Pick<HistoryEntry, "model" | "selection" | "changes" | "end"> | null {
   if (!deed) return null;
   const { leaves, ...done } = deed;
+  const steps = stepsTo(state).toReversed();
   const changes: SongChange[] = [];
-  for (const step of stepsTo(state).toReversed()) {
+  for (const step of steps) {
+    // Nobody takes back what another did.
+    if (step.isByClient !== steps[0]!.isByClient) return null;
     changes.push(...wayBack(step));
     if (isSameValue(done, step.opposite)) {
       const [cursor, end] = leaves ? [selection, leaves] : [step.selection, step.selection];
