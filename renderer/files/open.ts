@@ -5,7 +5,7 @@ import { clearError, detailOf, getTranslator, reportFailure, showError } from ".
 import { admitSong, type OpenedDocument, openDocumentFromPath, openDocumentViaDialog } from "./documents.ts";
 import { noteFileVersion } from "./file-version.ts";
 import { offerEarlierWork } from "./recoveries.ts";
-import { newestSave } from "./save.ts";
+import { savesDone } from "./save.ts";
 import { addRecentFile, createNewSong, loadRecentFiles, showDocument } from "./show-document.ts";
 import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 
@@ -17,7 +17,7 @@ import { confirmReplace, nextRequest } from "./unsaved-changes.ts";
 /** Lets the user choose the file. */
 export async function openFromDialog(): Promise<void> {
   clearError();
-  const save = newestSave();
+  const save = savesDone();
   try {
     const document = await openDocumentViaDialog();
     if (document) confirmReplace(() => showAsItIsNow(document, save));
@@ -50,7 +50,7 @@ async function readPath(path: string): Promise<void> {
   clearError();
   const earlier = opening;
   const request = nextRequest();
-  const save = newestSave();
+  const save = savesDone();
   try {
     const document = await openDocumentFromPath(path);
     confirmReplace(() => showAsItIsNow(document, save), request);
@@ -86,7 +86,7 @@ async function readSample(id: string): Promise<void> {
 /** Whoever opens the open file again may have answered that it be saved first: then what was read is out of date. */
 function showAsItIsNow(document: OpenedDocument, saveBefore: number): void {
   const { filePath } = document;
-  const isSavedSince = newestSave() !== saveBefore && scoreStore.getState().filePath === filePath;
+  const isSavedSince = savesDone() !== saveBefore && scoreStore.getState().filePath === filePath;
   if (filePath !== null && isSavedSince) void openPath(filePath);
   else showOpened(document);
 }

@@ -29,6 +29,16 @@ const LATE_FIRST_SAVE: [string, number][] = [
   ["undo", 0],
 ];
 
+/** A save that was asked for first, but had to wait, writes over what the last one has put into the same file. */
+const OVERTAKEN_IN_ONE_FILE: [string, number][] = [
+  ["save", 10],
+  ["save", 0],
+  ["save as a", 700],
+  ["edit", 0],
+  ["wait a moment", 0],
+  ["undo", 0],
+];
+
 /** The autosave begins two seconds after the edit, and has just done its first step. */
 const DISCARDED_WHILE_WRITTEN: [string, number][] = [
   ["edit", 0],
@@ -92,7 +102,7 @@ test("no order of saves, edits and autosaves leaves the wrong thing on disk", as
       expectKept();
       for (const stop of stops) stop();
     }),
-    { numRuns: 300, examples: [[LATE_FIRST_SAVE], [DISCARDED_WHILE_WRITTEN]] },
+    { numRuns: 300, examples: [[LATE_FIRST_SAVE], [OVERTAKEN_IN_ONE_FILE], [DISCARDED_WHILE_WRITTEN]] },
   );
   vi.useRealTimers();
 });

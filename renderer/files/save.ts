@@ -40,9 +40,11 @@ let lastSave: Promise<unknown> = Promise.resolve();
 let lastQuestion: Promise<unknown> = Promise.resolve();
 /** Saves are numbered as they are asked for. */
 let saveCount = 0;
+/** The newest one that has written the open document. */
 let newestDone = 0;
-/** The number of the last save after which the open document stood in its file. */
-export const newestSave = (): number => newestDone;
+let doneCount = 0;
+/** How often a save has put the open document into its file. */
+export const savesDone = (): number => doneCount;
 /** The last save that had been asked for when the user dismissed a question for a place. */
 let lastDismissed = 0;
 
@@ -75,8 +77,11 @@ export function saveOpenDocument({ saveAs = false } = {}): Promise<SavedDocument
       lastDismissed = saveCount;
       return null;
     }
-    if (scoreStore.getState().documentInstance === documentInstance && number > newestDone) {
-      newestDone = number;
+    const { documentInstance: present, filePath: presentPath } = scoreStore.getState();
+    // One that had to wait may write over what a newer one has put into the same file. Into another file it is late.
+    if (present === documentInstance && (number > newestDone || path === presentPath)) {
+      newestDone = Math.max(newestDone, number);
+      doneCount += 1;
       noteFileVersion(savedAt.getTime());
       // When playback ends meanwhile, what was set during it becomes part of the song, which then is another record.
       scoreStore.markSaved(path, !isSameValue(heardSong(), song));
