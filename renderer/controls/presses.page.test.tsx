@@ -40,3 +40,29 @@ test.each([
   await userEvent.tripleClick(document.body, { position, force: true });
   expect(press).toHaveBeenCalledTimes(heard);
 });
+
+/** A button of the page that opens a dialog with a field. */
+function Opener() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <button type="button" style={{ position: "fixed", top: 0, left: 0 }} onClick={() => setOpen(true)}>
+        Section
+      </button>
+      {isOpen && (
+        <DialogShell title="Section" onClose={() => setOpen(false)}>
+          {/* biome-ignore lint/a11y/noAutofocus: as in the program's dialogs */}
+          <input autoFocus />
+        </DialogShell>
+      )}
+    </>
+  );
+}
+
+test("a double click on what opens a dialog leaves it open, with the keyboard in its field", async () => {
+  onTestFinished(endDoubleClicks());
+  show(<Opener />);
+  await userEvent.dblClick(document.body, { position: { x: 10, y: 10 }, force: true });
+  await userEvent.keyboard("Verse");
+  await expect.element(page.getByRole("textbox")).toHaveValue("Verse");
+});

@@ -12,12 +12,12 @@ type PointOfWindow = Pick<MouseEvent, "clientX" | "clientY">;
 const THRESHOLD = 4;
 
 /**
- * The second half of a double click does nothing where the first has closed a dialog or the start screen: it was meant for that,
- * and would change what has come into its place. Gives the function that ends this.
+ * The second half of a double click does nothing where the first has opened or closed a dialog, or left the start screen: it was
+ * meant for that, and would close the dialog again or change what has come into its place. Gives the function that ends this.
  */
 export function endDoubleClicks(): () => void {
   let last: PointerEvent | null = null;
-  let closing: Element | null = null;
+  let lastPlace: Element | null = null;
   let isSpent = false;
   const swallow = (event: Event) => {
     event.preventDefault();
@@ -34,9 +34,10 @@ export function endDoubleClicks(): () => void {
           last?.button === event.button &&
           event.timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
           !isDragged(last, event);
-        isSpent = isSecond && closing?.isConnected === false;
+        const place = (event.target as Element).closest(PLACES);
+        isSpent = isSecond && place !== lastPlace;
         last = event;
-        closing = (event.target as Element).closest(CLOSED_BY_CLICKS);
+        lastPlace = place;
         if (isSpent) swallow(event);
       },
       click: swallowClick,
@@ -48,4 +49,5 @@ export function endDoubleClicks(): () => void {
 
 const DOUBLE_CLICK_MS = 500;
 
-const CLOSED_BY_CLICKS = ".dialog-backdrop, .welcome";
+/** What a click opens or closes; all else is one place. */
+const PLACES = ".dialog-backdrop, .welcome";

@@ -56,6 +56,16 @@ test("a double click on a dialog's button presses nothing beneath", async () => 
   expect(press).toHaveBeenCalledOnce();
 });
 
+test("a double click on what opens a dialog leaves the keyboard in its field", async () => {
+  const name = element("input", { autofocus: true });
+  const save = button("Save", "btn", () => openDialog("Save", () => ({ body: [name], footer: [] })));
+  save.style.cssText = "position: fixed; top: 0; left: 0";
+  document.body.append(save);
+  await userEvent.dblClick(document.body, { position: { x: 5, y: 5 }, force: true });
+  await userEvent.keyboard("Ode");
+  expect(name.value).toBe("Ode");
+});
+
 test("Ctrl+A selects none of a dialog's own words, but all of a message", async () => {
   openDialog("Title", () => ({
     body: [element("p", {}, "Message")],

@@ -19,7 +19,7 @@ const DOUBLE_PRESS_MS = 250;
 const DOUBLE_CLICK_MS = 500;
 
 /** What lies under a click that has closed a dialog is covered for as long as the click may be the first half of a double one. */
-const coverClicked = ({ clientX, clientY, timeStamp }: PointerEvent) => {
+const coverClicked = ({ clientX, clientY, timeStamp }: MouseEvent) => {
   const rest = timeStamp + DOUBLE_CLICK_MS - performance.now();
   if (rest <= 0) return;
   const cover = element("div", { className: "clicked" });
@@ -53,8 +53,10 @@ export const openDialog = <T>(
     const spendEnter = () => {
       if (owner?.closest("dialog")) spentUntil = performance.now() + DOUBLE_PRESS_MS;
     };
-    let lastPress: PointerEvent | null = null;
-    dialog.addEventListener("pointerdown", (event) => {
+    let lastPress: MouseEvent | null = null;
+    dialog.addEventListener("mousedown", (event) => {
+      // The second half of the double click that has opened it leaves the keyboard in its field.
+      if (!lastPress && event.detail > 1) event.preventDefault();
       lastPress = event;
     });
     const finish = (answer: T | null) => {
