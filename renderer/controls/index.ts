@@ -154,7 +154,7 @@ export { keepFocus } from "./kept-focus.ts";
 export { comboFromEvent, isComposing } from "./keys.ts";
 export { RotaryKnob, Slider } from "./knobs.tsx";
 export { MenuAnchor, type MenuItem, SplitButton } from "./menus.tsx";
-export { endDoubleClicks, isDragged } from "./presses.ts";
+export { endDoubleClicks, isDragged, isSecondPress } from "./presses.ts";
 export { ConfirmDialog, PromptDialog, UnsavedChangesDialog } from "./questions.tsx";
 export {
   GmProgramSelect,

@@ -11,6 +11,16 @@ type PointOfWindow = Pick<MouseEvent, "clientX" | "clientY">;
 /** Pixels on either axis. */
 const THRESHOLD = 4;
 
+/** Whether a press is the second half of a double click. */
+export const isSecondPress = (first: Press, press: Press): boolean =>
+  press.button === first.button &&
+  press.timeStamp - first.timeStamp < DOUBLE_CLICK_MS &&
+  !isDragged(first, press);
+
+type Press = Pick<PointerEvent, "button" | "timeStamp"> & PointOfWindow;
+
+const DOUBLE_CLICK_MS = 500;
+
 /**
  * The second half of a double click does nothing where the first has opened or closed a dialog, or left the start screen: it was
  * meant for that, and would close the dialog again or change what has come into its place. Gives the function that ends this.
@@ -30,12 +40,8 @@ export function endDoubleClicks(): () => void {
   return listen(
     {
       pointerdown: (event) => {
-        const isSecond =
-          last?.button === event.button &&
-          event.timeStamp - last.timeStamp < DOUBLE_CLICK_MS &&
-          !isDragged(last, event);
         const place = (event.target as Element).closest(PLACES);
-        isSpent = isSecond && place !== lastPlace;
+        isSpent = last !== null && isSecondPress(last, event) && place !== lastPlace;
         last = event;
         lastPlace = place;
         if (isSpent) swallow(event);
@@ -46,8 +52,6 @@ export function endDoubleClicks(): () => void {
     { capture: true },
   );
 }
-
-const DOUBLE_CLICK_MS = 500;
 
 /** What a click opens or closes; all else is one place. */
 const PLACES = ".dialog-backdrop, .welcome";

@@ -233,6 +233,24 @@ test("a hand that slips while it clicks selects no more than the one note", () =
   fire("pointerup", press);
 });
 
+test("a double click at the lower edge stays at the place that it has brought into view", () => {
+  const { tracks, ...guitar } = bars(60);
+  show({ song: { ...guitar, tracks: [...tracks, ...tracks] } });
+  const { clientX, clientY } = pointOf(20);
+  const edge = { clientX, clientY: container().getBoundingClientRect().bottom - 14 };
+  const hidden = clientY - edge.clientY;
+  container().scrollTop = hidden;
+  const click = () => {
+    fire("pointerdown", edge);
+    fire("pointerup", edge);
+    return props.selection.focus;
+  };
+  const clicked = click();
+  expect(clicked).toMatchObject({ trackIndex: 0, barIndex: 20 });
+  expect(container().scrollTop).toBeGreaterThan(hidden);
+  expect(click()).toEqual(clicked);
+});
+
 test("a drag that begins or ends on a rest for several bars selects all of them", () => {
   const model = { ...song("w@1:5 | rw | | rw | w@1:5"), perTrackMultiBarRest: [0] };
   show({ song: model, visibleTracks: [0], selection: collapseTo(at(0)) });

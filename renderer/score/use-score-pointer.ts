@@ -2,6 +2,7 @@ import {
   type CursorPosition,
   collapseTo,
   isCollapsed,
+  isSameList,
   isSameValue,
   type Selection,
   type SongModel,
@@ -17,7 +18,7 @@ import {
   useEffectEvent,
   useRef,
 } from "react";
-import { backToScore } from "../controls/index.ts";
+import { backToScore, isSecondPress } from "../controls/index.ts";
 import { followDrag, type Point } from "./follow-drag.ts";
 import { beatAtCursor, beatOfClick, placeOfClick, selectionTo } from "./pointed-places.ts";
 
@@ -40,12 +41,19 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
   const { focus } = selection;
   const endDrag = useRef(() => {});
   useEffect(() => () => endDrag.current(), []);
+  /** The last press, and where the page was scrolled to then. */
+  const lastPress = useRef<{ event: PointerEvent; page: readonly number[] } | null>(null);
 
   const handlePointerDown = (event: PointerEvent) => {
     if (event.button !== 0 || isOnScrollBar(view, event)) return;
     event.preventDefault();
     backToScore();
     if (!view || !isOnMusic(event)) return;
+    const last = lastPress.current;
+    const page = [view.container.scrollLeft, view.container.scrollTop];
+    // The first half of a double click has shown its place whole: under the second lies another one.
+    if (last && !isSameList(last.page, page) && isSecondPress(last.event, event)) return;
+    lastPress.current = { event, page };
     const pointed = pointedAt(view, event);
     const start = event.shiftKey ? selection.anchor : placeOfClick(pointed);
     const from = event.shiftKey ? beatAtCursor(song, selection.anchor) : beatOfClick(pointed);
