@@ -205,7 +205,9 @@ test.each([
   await act(() => userEvent.keyboard("a"));
   await choose("file.new");
   await expect.element(page.getByRole("button", { name: "Save", exact: true }).last()).toHaveFocus();
-  await act(() => userEvent.keyboard("{Tab}{Enter}"));
+  await act(() => userEvent.keyboard("{Tab}"));
+  await expect.element(question().getByRole("button", { name: "Don’t Save" })).toHaveFocus();
+  await act(() => userEvent.keyboard("{Enter}"));
   await eventually(() => expect(titleNow()).toBe("Untitled Song"));
   expect(document.activeElement?.role).toBe("application");
   await act(() => userEvent.keyboard("5"));
