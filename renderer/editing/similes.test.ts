@@ -13,6 +13,14 @@ import { togglePalmMute } from "./techniques.ts";
 const one = "+simileMark=simple rw";
 const two = "+simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw";
 
+/** A command for the second voice of a bar. */
+const below =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const focus = { ...state.selection.focus, voiceIndex: 1 };
+    return command({ ...state, selection: { anchor: focus, focus } });
+  };
+
 test.each<[string, string, number, EditCommand, string]>([
   ["a new bar before it", `w@1:1 | ${one} | ${one}`, 0, insertBar(), `w@1:1 | rw | w@1:1 | ${one}`],
   ["a new bar further away", `w | w@1:1 | ${one}`, 0, insertBar(), `w | rw | w@1:1 | ${one}`],
@@ -27,6 +35,14 @@ test.each<[string, string, number, EditCommand, string]>([
   ["half of the sign goes", `w@1:1 | w@1:2 | ${two}`, 3, deleteBar(), "w@1:1 | w@1:2 | w@1:1"],
   ["other notes in the repeated bar", `w@1:1 | ${one}`, 0, setFret(7), `w@1:7 | ${one}`],
   ["notes of its own", `w | ${one}`, 1, setFret(7), "w | w@1:7"],
+  [
+    "notes of its own in another voice",
+    `w@1:1 | ${one}`,
+    1,
+    below(setFret(7)),
+    "w@1:1 | w@1:1 / q@1:7 rh rq",
+  ],
+  ["notes above a repeated bass", `rw / w@6:1 | ${one}`, 1, setFret(7), "rw / w@6:1 | w@1:7 / w@6:1"],
   [
     "notes in one half",
     `w@1:1 | w@1:2 | ${two} | ${one}`,

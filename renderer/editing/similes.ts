@@ -5,6 +5,7 @@ import {
   type EditedBar,
   type EditState,
   editedBars,
+  isSilent,
   mapRecords,
   type NoteModel,
   normalizeRange,
@@ -89,15 +90,28 @@ function withOwnNotes(
   before: SongModel,
   trackIndex: number,
   barIndexes: readonly number[],
+  notesOf = (own: BarModel, _repeated: BarModel): BarModel => own,
 ): SongModel {
   const old = before.tracks[trackIndex]!.bars;
   return updateTrack(song, trackIndex, (track) => {
     const kept = writtenOut(track.bars, concernedBy(barIndexes, old), old);
     const bars = mapRecords(kept, (bar, index) =>
-      barIndexes.includes(index) ? withField(track.bars[index]!, "simileMark", null) : bar,
+      barIndexes.includes(index) ? withField(notesOf(track.bars[index]!, bar), "simileMark", null) : bar,
     );
     return bars === track.bars ? track : { ...track, bars };
   });
+}
+
+/** Notes in a voice in which nothing was repeated stand beside the repeated ones; others take their place. */
+function besideRepeated(own: BarModel, repeated: BarModel): BarModel {
+  const plays = ({ voices }: BarModel, index: number) =>
+    voices[index] !== undefined && !isSilent(voices[index]);
+  const { voices: most } = repeated.voices.length > own.voices.length ? repeated : own;
+  if (most.some((_, index) => plays(own, index) && plays(repeated, index))) return own;
+  return {
+    ...own,
+    voices: most.map((voice, index) => (plays(own, index) ? own : repeated).voices[index] ?? voice),
+  };
 }
 
 /** Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. */
@@ -106,7 +120,7 @@ export const endWrittenSimiles = (before: SongModel, after: SongModel): SongMode
     const written = editedBars(before, after, {}, trackIndex)
       .filter((edited) => edited.bar.simileMark && hasNewNotes(edited))
       .map(({ barIndex }) => barIndex);
-    return written.length > 0 ? withOwnNotes(song, before, trackIndex, written) : song;
+    return written.length > 0 ? withOwnNotes(song, before, trackIndex, written, besideRepeated) : song;
   }, after);
 
 /** Whether there are notes that were not there before, played however they may be. */
