@@ -118,6 +118,10 @@ test("of a song that a client revises again and again, each version that the use
   await revise("8");
   await revise("9");
   expect(await kept()).toEqual([undefined, "7", "9"]);
+  scoreStore.apply(retitle("mine, long ago"));
+  for (let edit = 0; edit < 200; edit++) await call("setSongInfo", { album: `theirs ${edit}` });
+  await revise("10");
+  expect(await kept()).toEqual([undefined, "7", "9", "10"]);
 });
 
 test.each([

@@ -109,8 +109,8 @@ async function saveCurrentDocument(): Promise<AppActionResult> {
   return { ok: true, message: `saved to ${path}${unsaved}`, data: { path, editedDuringSave } };
 }
 
-/** The document that a client has sent last. */
-let sentInstance: number | null = null;
+/** The song that a client has sent last, as it was then. */
+let sentSong: SongModel | null = null;
 
 /**
  * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. Of a song that clients
@@ -118,10 +118,12 @@ let sentInstance: number | null = null;
  */
 function replaceCurrentDocument(action: ReplaceAction, client: string): AppActionResult {
   const { song } = action;
-  const { model: before, selection, isCursorPlaced, documentInstance, undoStack } = scoreStore.getState();
+  const { model: before, selection, isCursorPlaced, undoStack } = scoreStore.getState();
   const isChanged = hasCopy(client);
   const isRevised = isChanged && hasSameTracksAndBars(before, song);
-  const isAllByClients = documentInstance === sentInstance && undoStack.every((step) => step.isByClient);
+  // In a long history the first steps are forgotten: any of them may have been the user's.
+  const isAllKnown = (undoStack[0]?.model ?? before) === sentSong;
+  const isAllByClients = isAllKnown && undoStack.every((step) => step.isByClient);
   const show = () => showClientSong(song, isRevised);
   if (isChanged && isAllByClients && song.title === before.title) supersedeAutosave(show);
   else {
@@ -129,7 +131,7 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
     void flushAutosave();
     show();
   }
-  sentInstance = scoreStore.getState().documentInstance;
+  sentSong = song;
   // The user goes on where they were: their next key would write into the first bar.
   if (isChanged && !isRevised && isCursorPlaced) scoreStore.setSelection(selection);
   noteReading(client, true);
