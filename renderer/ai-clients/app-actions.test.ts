@@ -100,9 +100,9 @@ test("of a song that a client revises again and again, each version that the use
     await autosaveSettled();
     return [...bridge.autosaves.values()].map((file) => JSON.parse(file).model.artist);
   };
-  const revise = async (artist: string) => {
+  const revise = async (artist: string, changes = {}) => {
     const { text } = await call("readSongDocument");
-    const theirs = { ...JSON.parse(text), artist };
+    const theirs = { ...JSON.parse(text), ...changes, artist };
     expect(await call("replaceDocument", { song: theirs, confirm: true })).toMatchObject({ isError: false });
   };
   scoreStore.apply(retitle("mine"));
@@ -122,6 +122,8 @@ test("of a song that a client revises again and again, each version that the use
   for (let edit = 0; edit < 200; edit++) await call("setSongInfo", { album: `theirs ${edit}` });
   await revise("10");
   expect(await kept()).toEqual([undefined, "7", "9", "10"]);
+  await revise("another song of that name", { tracks: song("h h").tracks });
+  expect(await kept()).toEqual([undefined, "7", "9", "10", "another song of that name"]);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import { isSameList, isSameValue, type SongModel } from "@quavrelle/model";
+import { isSameList, isSameValue, isSilent, type SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -114,7 +114,7 @@ let sentSong: SongModel | null = null;
 
 /**
  * Puts the song in the place of the open one, whose unsaved changes can be restored at the next start. Of a song that clients
- * send again and again, that is each version in which the user has written something.
+ * revise again and again, that is each version in which the user has written something.
  */
 function replaceCurrentDocument(action: ReplaceAction, client: string): AppActionResult {
   const { song } = action;
@@ -124,8 +124,9 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   // In a long history the first steps are forgotten: any of them may have been the user's.
   const isAllKnown = (undoStack[0]?.model ?? before) === sentSong;
   const isAllByClients = isAllKnown && undoStack.every((step) => step.isByClient);
+  const isNextVersion = isChanged && song.title === before.title && hasBarInCommon(before, song);
   const show = () => showClientSong(song, isRevised);
-  if (isChanged && isAllByClients && song.title === before.title) supersedeAutosave(show);
+  if (isNextVersion && isAllByClients) supersedeAutosave(show);
   else {
     // The changes are on their way to the disk when this returns: nothing has to wait for them.
     void flushAutosave();
@@ -153,6 +154,14 @@ const hasSameTracksAndBars = (a: SongModel, b: SongModel): boolean =>
   isSameList(
     a.tracks.map(({ name }) => name),
     b.tracks.map(({ name }) => name),
+  );
+
+/** Whether any bar plays the same in both: a client may write one untitled song after another. */
+const hasBarInCommon = (a: SongModel, b: SongModel): boolean =>
+  a.tracks.some(({ bars }, trackIndex) =>
+    bars.some(
+      (bar, index) => !bar.voices.every(isSilent) && isSameValue(bar, b.tracks[trackIndex]?.bars[index]),
+    ),
   );
 
 const sentences = (first: string, more: readonly (string | null)[]): string =>
