@@ -114,6 +114,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
   expect(scoreStore.getState().model).toEqual(song(after));
 });
 
+test("in free time, where each bar has room, a note entered before others is as long as was chosen", () => {
+  open("+isFreeTime rq q@1:5");
+  for (const command of [applyInputDuration("half"), enterFret(7)]) scoreStore.apply(command);
+  expect(scoreStore.getState().model).toEqual(song("+isFreeTime h@1:7 q@1:5"));
+});
+
 test("a rest is entered as long as a note would be, whatever silence it is entered in", () => {
   open("e@1:3 e@1:5 rq rh | rw", { beatIndex: 1 });
   for (const command of [enterRest(), enterFret(7), enterFret(8)]) {

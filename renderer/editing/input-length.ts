@@ -10,6 +10,7 @@ import {
   exactDurationsForTicks,
   getBeat,
   isCollapsed,
+  isPickup,
   isPlainRest,
   isSameValue,
   type NoteValue,
@@ -124,16 +125,18 @@ const choose =
 
 /**
  * Makes the rest under the cursor as long as the next entered note, unless it began earlier or there is no room: in its bar, or
- * in a pickup or free time before the next note.
+ * in a pickup before the next note.
  */
 const fitNextNote: EditCommand = (state) => {
   const { focus } = state.selection;
   const result = focus.offset ? null : resizeRest(state);
   if (!result || fitPickups(state.model, result.model) !== result.model) return null;
-  const { status, exempt, deltaTicks } = barFillMeter(result.model, focus)!;
+  const { status, deltaTicks } = barFillMeter(result.model, focus)!;
   const isLonger = deltaTicks > barFillMeter(state.model, focus)!.deltaTicks;
   const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];
-  const isFull = exempt ? !behind.every(isPlainRest) : status === "over";
+  const isFull = isPickup(state.model.masterBars[focus.barIndex])
+    ? !behind.every(isPlainRest)
+    : status === "over";
   return isFull && isLonger ? null : result;
 };
 
