@@ -173,8 +173,9 @@ test("a space that the caller leaves out is still there for who types on, and ca
   commitFocusedField();
   await userEvent.keyboard("ring ");
   commitFocusedField();
-  await userEvent.keyboard("{Backspace}s{Enter}");
+  await userEvent.keyboard("{Backspace}s {Enter}{Tab}");
   expect(onCommit.mock.calls).toEqual([["let"], ["let ring"], ["let rings"]]);
+  await expect.element(page.getByRole("textbox")).toHaveValue("let rings");
 });
 
 test("typing replaces what others write into a field that was just entered", async () => {

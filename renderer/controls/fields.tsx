@@ -370,7 +370,7 @@ export interface TextFieldProps {
  */
 export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ...props }: TextFieldProps) {
   const [draft, setDraft] = useDraft(value, asTyped);
-  /** The text as it was committed. A caller may leave out the space at its end, but not who types on after it. */
+  /** The text as it was committed, until the field is left: a caller may leave out the space that somebody types on after. */
   const [committed, setCommitted] = useState("");
   const isUntouched = draft === value;
   const [refusal, setRefusal] = useState<string>();
@@ -395,6 +395,14 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
     setCommitted("");
   }
 
+  function leave() {
+    if (!commit()) setDraft(null);
+    // Whoever only hands over the text has the keyboard back by then.
+    queueMicrotask(() => {
+      if (document.activeElement !== input.current) setCommitted("");
+    });
+  }
+
   function handleKeyDown(event: KeyboardEvent) {
     if (event.key !== "Enter" || isComposing(event)) return;
     event.preventDefault();
@@ -413,7 +421,7 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
         maxLength={MAX_TEXT_LENGTH}
         value={isUntouched && value && committed.trimEnd() === value ? committed : draft}
         onChange={(event) => change(event.target.value)}
-        onBlur={() => commit() || setDraft(null)}
+        onBlur={leave}
         onKeyDown={handleKeyDown}
         {...selectOnEntry}
         {...props}
