@@ -20,7 +20,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-const eventually = (hold: () => void) => vi.waitFor(hold, { timeout: 30_000 });
+const eventually = (hold: () => void | Promise<void>) => vi.waitFor(hold, { timeout: 30_000 });
 
 /** Opens a band with the cursor in one of its tracks, and its instrument under the score. */
 async function openBand(trackIndex: number): Promise<void> {
@@ -87,5 +87,6 @@ test.each<[string, () => void]>([
   await openBand(0);
   await act(async () => open());
   await eventually(() => expect(document.querySelector('[role="dialog"]')).not.toBeNull());
-  expect(await faults()).toEqual([]);
+  // Whether it scrolls, and so takes the keys itself, shows only once it has been drawn.
+  await eventually(async () => expect(await faults()).toEqual([]));
 });
