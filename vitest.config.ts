@@ -34,7 +34,7 @@ export default defineConfig({
           // What one test replaces for itself, the next one finds as it was.
           unstubEnvs: true,
           unstubGlobals: true,
-          setupFiles,
+          setupFiles: ["./tools/as-it-was.mjs", ...setupFiles],
           ...patience,
           include: ["**/*.test.ts"],
           exclude: ["**/node_modules/**", "dist/**", "**/*.page.test.ts", "**/*.program.test.ts"],

@@ -14,10 +14,11 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const claim = (name: string, received: Start[] = []) =>
-  claimInstance(folder, { args: [name], workingDirectory: `/home/${name}` }, async (start) => {
+const claimIn = (place: string, name: string, received: Start[] = []) =>
+  claimInstance(place, { args: [name], workingDirectory: `/home/${name}` }, async (start) => {
     received.push(start);
   });
+const claim = (name: string, received?: Start[]) => claimIn(folder, name, received);
 
 test("of many starts at once one stays, and hears of all the others", async () => {
   const names = Array.from({ length: 12 }, (_, i) => `start${i}`);
@@ -72,7 +73,7 @@ test("on a path of many bytes the socket lies in a folder of one's own, whoever 
   tags: ["unix"],
 }, async () => {
   vi.stubEnv("TMPDIR", folder);
-  folder = join(folder, "гитара".repeat(8));
+  const claim = (name: string) => claimIn(join(folder, "гитара".repeat(8)), name);
   expect(await claim("first")).toBe(true);
   expect(await claim("second")).toBe(false);
   const [own] = readdirSync(tmpdir());
