@@ -329,11 +329,26 @@ test.each([
   }
 });
 
-test("what is tied into a repeated passage is struck when that begins anew", () => {
-  expect(sounds(slow("w@1:5~ |: ~w@1:5 | h@1:5 h@1:7 :|"))).toBe(
+test.each([
+  [
+    "is tied into it",
+    "w@1:5~ |: ~w@1:5 | h@1:5 h@1:7 :|",
     "69 0-8, 69 8-10, 71 10-12, 69 12-16, 69 16-18, 71 18-20",
-  );
-});
+  ],
+  [
+    "is tied over its first beat",
+    "w@1:5 |: h@2:0 h@1:5+tiedToPrevious~ | ~w@1:5 :|",
+    "69 0-12, 59 4-6, 59 12-14, 69 14-20",
+  ],
+  ["is tied over all of it", "w@1:5 |: rw :| w@1:5+tiedToPrevious", "69 0-8, 69 12-16"],
+  [
+    "slides into it",
+    "w@1:5+slide=legato |: w@1:7~ | ~h@1:7 h@2:0 :|",
+    "69 0-10, >71 4, 59 10-12, 71 12-18, 59 18-20",
+  ],
+])("what %s is struck when a repeated passage begins anew", (_, text, expected) =>
+  expect(sounds(slow(text))).toBe(expected),
+);
 
 test.each([
   [

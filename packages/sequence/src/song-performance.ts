@@ -6,7 +6,13 @@ import {
   withTrueTies,
 } from "@quavrelle/model";
 import { dynamicLevels } from "./notated/dynamic-levels.ts";
-import { type NotatedBar, type NotatedNote, notatedTrack, type PitchCurve } from "./notated/notated-track.ts";
+import {
+  type CarriedNote,
+  type NotatedBar,
+  type NotatedNote,
+  notatedTrack,
+  type PitchCurve,
+} from "./notated/notated-track.ts";
 import {
   type BarGeometry,
   notatedTempoAt,
@@ -200,19 +206,22 @@ interface OpenNote extends PlayedNote {
  */
 function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   let index = 0;
-  /** What has been played since the last jump, and what sounded there: a tie may hold that up to the next one. */
+  /** Where the last jump led to. */
+  let jumpTick = 0;
+  /** What has been played since then, and what sounded there: a tie may hold that up to the next one. */
   let recent: OpenNote[] = [];
-  /** What sounded at the last jump, by its lane, until that is struck again. */
+  /** What sounded at the last jump, or was struck since as nothing led to it: by its lane, until that is struck again. */
   const held = new Map<string, OpenNote>();
-  const notesByBar = bars.map(({ bar, shift }, barCount) => {
-    let struck: readonly NotatedNote[] = [];
+  const notesByBar = bars.map(({ bar, startTick, shift }, barCount) => {
     const last = bars[barCount - 1];
     if (shift !== last?.shift) {
-      const led = tieInto(bars[barCount]!, recent, last?.startTick);
-      for (const note of led.held) held.set(note.notated.lane, note);
-      ({ struck } = led);
-      recent = [...led.held];
+      jumpTick = startTick;
+      recent = soundingAtJump(startTick, recent, last?.startTick);
+      for (const note of recent) held.set(note.notated.lane, note);
     }
+    const struck = bar.carried
+      .filter((note) => note.sourceBarStart + shift < jumpTick && !isHeldInto(note, shift, held))
+      .map((note) => note.struck);
     const notes = [...bar.notes, ...struck].map((notated): OpenNote => {
       const start = notated.start + shift;
       const before = held.get(notated.lane);
@@ -220,6 +229,7 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
       held.delete(notated.lane);
       return { index: index++, start, end: start + notated.length, notated };
     });
+    for (const note of notes.slice(bar.notes.length)) held.set(note.notated.lane, note);
     recent.push(...notes);
     return notes;
   });
@@ -238,34 +248,33 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
     slides: bars.flatMap(({ bar, shift }) =>
       bar.slides.flatMap(({ tick, key, lane }): PlayedSlide[] => {
         const note = soundingAt(lane, tick + shift);
-        return note ? [{ tick: tick + shift, key, note }] : [];
+        return note && note.start < tick + shift ? [{ tick: tick + shift, key, note }] : [];
       }),
     ),
   };
 }
 
-/**
- * After a jump, notes that reach it sound on into the bar that really follows, where that begins with a tie of the same
- * note. The others end with the bar before, unless they were struck there and ring. Gives those that reach it, and the tied
- * notes that have to be struck, as nothing leads to them.
- */
-function tieInto(
-  { bar, shift, startTick }: PlayedBar,
-  notes: readonly OpenNote[],
-  lastStartTick = 0,
-): { readonly held: readonly OpenNote[]; readonly struck: readonly NotatedNote[] } {
-  const held = notes.filter(({ start, end }) => end >= startTick - TUPLET_GAP && start < startTick);
-  for (const note of held) {
+/** The notes that reach a jump. They end there, unless they were struck in the bar before and ring, or a tie holds them. */
+function soundingAtJump(tick: number, notes: readonly OpenNote[], lastStartTick = 0): OpenNote[] {
+  const sounding = notes.filter(({ start, end }) => end >= tick - TUPLET_GAP && start < tick);
+  for (const note of sounding) {
     const isRinging = note.notated.articulation?.letRing && note.start >= lastStartTick;
-    if (!isRinging) note.end = Math.min(note.end, startTick);
+    if (!isRinging) note.end = Math.min(note.end, tick);
   }
-  const struck = bar.ties.flatMap(({ end, sourceKey, struck: tied }) => {
-    const source = held.findLast(({ notated }) => notated.lane === tied.lane && notated.key === sourceKey);
-    if (!source) return tied;
-    source.end = Math.max(source.end, end + shift);
-    return [];
-  });
-  return { held, struck };
+  return sounding;
+}
+
+/** Holds on what still sounds of the same note. Tells whether there is any: else the note is struck. */
+function isHeldInto(
+  { end, sourceKeys, struck }: CarriedNote,
+  shift: number,
+  held: ReadonlyMap<string, OpenNote>,
+): boolean {
+  const source = held.get(struck.lane);
+  const isSounding = source && source.end >= struck.start + shift - TUPLET_GAP;
+  if (!isSounding || !sourceKeys.includes(source.notated.key)) return false;
+  source.end = Math.max(source.end, end + shift);
+  return true;
 }
 
 /** Finds the last note of a lane that starts at or before a tick. */

@@ -44,7 +44,7 @@ export interface NotatedBar {
   readonly notes: readonly NotatedNote[];
   readonly curves: readonly PitchCurve[];
   readonly slides: readonly SlideEnd[];
-  readonly ties: readonly TiedNote[];
+  readonly carried: readonly CarriedNote[];
 }
 
 /** One strike. */
@@ -70,11 +70,13 @@ export interface PitchCurve extends PitchMove {
   readonly noteIndex: number | null;
 }
 
-/** The bar begins with a note that sounds on from the bar before. */
-interface TiedNote {
+/** A note that isn't struck, as one of an earlier bar is tied or slides to it. */
+export interface CarriedNote {
   readonly end: number;
-  /** At which the sound was struck that leads to it. */
-  readonly sourceKey: number;
+  /** Where the bar begins from which the sound comes. */
+  readonly sourceBarStart: number;
+  /** The keys at which a sound may have been struck that goes on here. None for the end of a slide. */
+  readonly sourceKeys: readonly number[];
   /** The note where nothing leads to it, as when another bar was played before. */
   readonly struck: NotatedNote;
 }
@@ -90,7 +92,7 @@ interface OpenBar extends NotatedBar {
   readonly notes: NotatedNote[];
   readonly curves: PitchCurve[];
   readonly slides: SlideEnd[];
-  readonly ties: TiedNote[];
+  readonly carried: CarriedNote[];
 }
 
 /** A song, and what holds along it for all of its tracks. */
@@ -113,7 +115,7 @@ interface PlacedStrike {
 export function notatedTrack(notated: NotatedSong, trackIndex: number): readonly NotatedBar[] {
   const { song, geometry } = notated;
   const track = song.tracks[trackIndex]!;
-  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], ties: [] }));
+  const bars = track.bars.map((): OpenBar => ({ notes: [], curves: [], slides: [], carried: [] }));
   const voiceCount = track.bars.reduce((count, { voices }) => Math.max(count, voices.length), 0);
   for (let voiceIndex = 0; voiceIndex < voiceCount; voiceIndex += 1) {
     writeVoice(bars, track, placeVoiceLine(song, trackIndex, voiceIndex, geometry), notated);
@@ -177,9 +179,14 @@ function writeVoice(
         : struck().map((strike) => addTo(barAt(strike.start), strike));
       if (!origin) strikesOf.set(placedNote, strikes);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
-      const isFirst = address.beatIndex === 0 && !address.isGrace;
-      if (isFirst && origin && note.tiedToPrevious && strikes.length < 2)
-        bar.ties.push({ end: ends.tied, sourceKey: noteKey(track, origin.note), struck: struck()[0]! });
+      const sourceBar = origin?.placed.address.barIndex ?? address.barIndex;
+      if (sourceBar !== address.barIndex && strikes.length < 2)
+        bar.carried.push({
+          end: ends.tied,
+          sourceBarStart: geometry.startTicks[sourceBar]!,
+          sourceKeys: isSlideEnd(placedNote) ? [] : [noteKey(track, origin!.note), key],
+          struck: struck()[0]!,
+        });
 
       // The whammy bar moves the whole track: it comes once, with the first note.
       const whammy =
