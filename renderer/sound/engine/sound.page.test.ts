@@ -13,6 +13,7 @@ import {
   play,
   SAMPLE_RATE,
 } from "../testing/engine-testing.ts";
+import type { VoiceType } from "../voices/voice-source.ts";
 import type { PedalboardEngine } from "./pedalboard-engine.ts";
 
 /** Each way in which a note may sound. */
@@ -63,13 +64,20 @@ test.each(VOICES)(
 
 const ORGAN = 16;
 
-test.each([
-  ["an organ holds", ORGAN, true],
-  ["a piano has let fade", 0, false],
-  ["a string has let fade", null, false],
-])("playing begins inside a note that %s", async (_, program, isHeard) => {
+test.each<[string, number | null, VoiceType, boolean]>([
+  ["an organ holds", ORGAN, "workletKarplus", true],
+  ["a piano has let fade", 0, "workletKarplus", false],
+  ["a string has let fade", null, "workletKarplus", false],
+  ["the Analog Synth holds", null, "subtractive", true],
+  ["a piano beside it has let fade", 0, "subtractive", false],
+])("playing begins inside a note that %s", async (_, program, voiceType, isHeard) => {
   const held = { ...noteOn("0:a", 57), kind: "noteHeld" } as const;
-  const [sound] = await play([[0, held]], { prepare: (engine) => engine.setChannelProgram(0, program) });
+  const [sound] = await play([[0, held]], {
+    prepare(engine) {
+      engine.setVoiceType(voiceType);
+      engine.setChannelProgram(0, program);
+    },
+  });
   expect(levelOf(sound, 0.1, 1) > -40).toBe(isHeard);
 });
 

@@ -2,7 +2,7 @@ import type { NoteArticulation } from "@quavrelle/sequence";
 import type { InstrumentProfile } from "../rack/routes.ts";
 import type { InstrumentVoiceSource } from "./oscillator-source.ts";
 import { type InstrumentRecipe, isHeld, recipeOfProgram } from "./recipes.ts";
-import type { VoiceHandle, VoiceSource, VoiceStartRequest } from "./voice-source.ts";
+import type { VoiceHandle, VoiceSource, VoiceStartRequest, VoiceType } from "./voice-source.ts";
 
 const MAX_VOICES = 24;
 
@@ -115,10 +115,14 @@ function recipeFor(
   return program === undefined || isThud ? null : recipeOfProgram(program);
 }
 
-/** Whether a channel's note sounds for as long as it is held. */
-export function isHeldNote(...note: Parameters<typeof recipeFor>): boolean {
-  const recipe = recipeFor(...note);
-  return recipe !== null && isHeld(recipe);
+/** Whether a channel's note sounds for as long as it is held, also with strings of that type. */
+export function isHeldNote(
+  channel: number,
+  articulation: NoteArticulation | undefined,
+  settings: ChannelInstruments & { readonly voiceType: VoiceType },
+): boolean {
+  const recipe = recipeFor(channel, articulation, settings);
+  return recipe ? isHeld(recipe) : settings.voiceType === "subtractive";
 }
 
 /** Plays a channel by its program's recipe where there is one, and everything else on strings. */
