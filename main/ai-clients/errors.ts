@@ -20,7 +20,7 @@ export class McpTimeoutError extends Error {
   }
 }
 
-/** The window or its page has gone. Nobody knows how far the call had come. */
+/** The window or its page has gone. */
 export class McpWindowClosedError extends Error {
   override readonly name = "McpWindowClosedError";
   readonly code = "window-closed";
@@ -43,15 +43,14 @@ export class McpToolFailure extends Error {
   }
 }
 
-/** The server stopped while the window had the call. Nobody waits to hear whether it was carried out. */
+/** The call ended for this reason while the window had it. Nobody waits to hear whether it was carried out. */
 export class McpUnansweredError extends Error {
   override readonly name = "McpUnansweredError";
-  readonly code = "internal";
+  readonly code: string;
 
-  constructor() {
-    super(
-      "The MCP server stopped before the answer came. The change may have been made: read the song before you make it again.",
-    );
+  constructor(reason: Error) {
+    super(`${reason.message} The change may have been made: read the song before you make it again.`);
+    this.code = errorCodeOf(reason);
   }
 }
 

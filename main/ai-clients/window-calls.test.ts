@@ -106,6 +106,16 @@ test.each([
   expect(window.sent).toEqual([request(1, 1)]);
 });
 
+test.each([
+  ["timeout", () => vi.advanceTimersByTime(15_000)],
+  ["window-closed", () => window.destroy()],
+])("a change that ends with %s may have been made", async (code, end) => {
+  const message = expect.stringContaining("may have been made: read the song");
+  const answer = expect(call(1, {}, { needsConsent: true })).rejects.toMatchObject({ code, message });
+  end();
+  await answer;
+});
+
 test("the user's time begins when a question can be seen, and ends before the call's", async () => {
   let closeDialog = () => {};
   window.uncovered = () =>

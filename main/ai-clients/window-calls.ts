@@ -116,6 +116,12 @@ export const createWindowCalls = (
     call.reject(error);
   };
 
+  /** For a call whose answer nobody waits for any more: a change that the window has may still be made. */
+  const giveUp = (call: PendingCall, reason: Error, withdrawal?: string) => {
+    const mayBeDone = call.needsConsent && call.id !== undefined;
+    fail(call, mayBeDone ? new McpUnansweredError(reason) : reason, withdrawal);
+  };
+
   const sendNext = () => {
     const [call] = calls;
     if (!call || call.window) return;
@@ -124,7 +130,7 @@ export const createWindowCalls = (
       fail(call, new McpNoWindowError());
       return;
     }
-    const lose = () => fail(call, new McpWindowClosedError());
+    const lose = () => giveUp(call, new McpWindowClosedError());
     call.window = window;
     call.listening = [window.on("closed", lose), window.on("page-gone", lose)];
     send(call, window).catch((error) => fail(call, error));
@@ -134,7 +140,7 @@ export const createWindowCalls = (
     const { client, hasRead, tool, terms, settle } = call;
     const limit = (timeoutMs: number, error: Error) => {
       clearTimeout(call.timer);
-      call.timer = setTimeout(() => fail(call, error, "the response deadline passed"), timeoutMs);
+      call.timer = setTimeout(() => giveUp(call, error, "the response deadline passed"), timeoutMs);
     };
     const hasEnded = () => !calls.includes(call);
     // A question beneath a dialog of the window's frame would run out unseen.
@@ -195,10 +201,7 @@ export const createWindowCalls = (
 
     /** Ends every call, those that wait too: nobody who is shut out edits the song any more. */
     rejectPendingCalls(): void {
-      for (const call of [...calls]) {
-        const mayBeDone = call.needsConsent && call.id !== undefined;
-        fail(call, mayBeDone ? new McpUnansweredError() : serverStopped(), "the MCP server stopped");
-      }
+      for (const call of [...calls]) giveUp(call, serverStopped(), "the MCP server stopped");
     },
   };
 };
