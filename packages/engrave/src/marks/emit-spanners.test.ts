@@ -72,14 +72,17 @@ test("a label that fills the room of its beat still ends with a hook", () => {
   expect(hooks(emitWithRoom(2, { kind: "palmMute" }))).toHaveLength(1);
 });
 
-test("its hook keeps off the label of the next run", () => {
-  const next = { fromBeat: 0.65, toBeat: 0.65 };
-  const items = emitWithRoom(6.5, { kind: "letRing" }, { kind: "letRing", ...next });
-  const [first, second] = items.filter((item): item is TextPrimitive => item.kind === "text");
-  const [hook] = hooks(items);
-  expect(hook!.x).toBeGreaterThan(first!.x + widthOf("let ring"));
-  expect(hook!.x).toBeLessThan(second!.x - 0.4);
-});
+test.each(["letRing", "harmonicLabel"] as const)(
+  "its hook keeps off the label of the next run: %s",
+  (kind) => {
+    const next = { kind, variant: kind === "letRing" ? "" : "natural", fromBeat: 0.6, toBeat: 0.6 };
+    const items = emitWithRoom(6, { kind: "letRing" }, next);
+    const [first, second] = items.filter((item): item is TextPrimitive => item.kind === "text");
+    const [hook] = hooks(items);
+    expect(hook!.x).toBeGreaterThan(first!.x + widthOf("let ring"));
+    expect(hook!.x).toBeLessThan(second!.x - 0.4);
+  },
+);
 
 test("a run that goes on in the next system reaches the right edge without a hook", () => {
   const items = emit({ kind: "letRing", toBeat: 3, continuesAfter: true });

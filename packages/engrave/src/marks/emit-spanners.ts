@@ -12,13 +12,19 @@ import { ottavaGlyph, spannerBand, spannerLabel, THROUGHOUT, vibratoGlyph } from
 export function emitSpanners(context: SpannerEmitContext): readonly Primitive[] {
   const { staff, systemRight, metrics, pxPerSpace: px } = context;
   const placed = context.spans.flatMap((span) => placeSpan(span, context));
-  return joinVoices(placed).flatMap((span) => {
-    const place = spannerBand(span.kind, span.variant);
-    const gap = metrics.effectBandPadding * px;
-    const bandY = bandLine(staff, place, gap);
-    const lineY = Math.max(bandY, span.closeTop - gap);
-    return emitSpan({ span, side: place.side, lineY, systemRight, metrics, px });
-  });
+  const gap = metrics.effectBandPadding * px;
+  /** Where the run begins that comes next at each height. */
+  const nextXs = new Map<number, number>();
+  const runs = joinVoices(placed)
+    .reverse()
+    .map((span) => {
+      const place = spannerBand(span.kind, span.variant);
+      const lineY = Math.max(bandLine(staff, place, gap), span.closeTop - gap);
+      const nextX = nextXs.get(lineY);
+      nextXs.set(lineY, span.startX);
+      return emitSpan({ span, nextX, side: place.side, lineY, systemRight, metrics, px });
+    });
+  return runs.reverse().flat();
 }
 
 /** Pixels from the system's top. */
@@ -44,8 +50,6 @@ interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesBef
   readonly mostX: number;
   /** On what it may stand close to its notes. */
   readonly closeTop: number;
-  /** Where the next run of the same technique begins. */
-  readonly nextX?: number;
 }
 
 function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] {
@@ -90,7 +94,6 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
         continuesAfter: open.continuesAfter || span.continuesAfter,
       };
     } else {
-      if (index !== undefined && open) joined[index] = { ...open, nextX: span.startX };
       latest.set(nameOf(span), joined.push(span) - 1);
     }
   }
@@ -102,6 +105,8 @@ const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
 /** What the drawers of one run share: its band's side, and the line that it stands on or hangs from. */
 interface SpanLine {
   readonly span: PlacedSpan;
+  /** Where the next run at the same height begins. */
+  readonly nextX: number | undefined;
   readonly side: BandPlace["side"];
   readonly lineY: number;
   readonly systemRight: number;
@@ -202,7 +207,7 @@ function emitLine(
   startX: number,
   y: number,
   isDashed: boolean,
-  { span, metrics, px }: SpanLine,
+  { span, nextX, metrics, px }: SpanLine,
 ): readonly Primitive[] {
   const thickness = metrics.spannerLineThickness * px;
   const dash = metrics.spannerDashLength * px;
@@ -211,7 +216,8 @@ function emitLine(
   const isHeld = ENDING.has(span.kind) && !span.continuesAfter;
   const leastX = isHeld ? from + dash / 2 : startX;
   const wantedX = Math.max(leastX, span.endX, Math.min(from + dash, span.mostX - metrics.onNoteGap * px));
-  const endX = Math.min(wantedX, (span.nextX ?? Number.POSITIVE_INFINITY) - gap);
+  const mostX = nextX !== undefined && nextX > span.endX ? nextX - gap : Number.POSITIVE_INFINITY;
+  const endX = Math.min(wantedX, mostX);
   if (endX <= (isHeld ? startX : from + dash / 4)) return [];
   const hook = (metrics.spannerHookLength * px) / 2;
   return [
