@@ -180,6 +180,7 @@ function measureNotes(
     ? applyDisplacements(undirected, stemDirections(bar, beams, stemSource))
     : undirected;
   const bends = measureBarBends(bar, {
+    drawsBends: staffKind !== "slash",
     normalizeOffsets: !hasNoteheads,
     drawsWhammy: drawsOnStaves("tab", context),
     carry: context.bendCarry,

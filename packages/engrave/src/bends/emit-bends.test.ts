@@ -321,3 +321,9 @@ test("a bend or slide on an artificial harmonic begins behind the fret that soun
   expect(curve).toBeGreaterThan(sounding[0]! + 1.3);
   expect(slides).toEqual([expect.toSatisfy((x: number) => x > sounding[1]! + 1.3)]);
 });
+
+test("rhythm slashes show no bends", () => {
+  const shown = { "tracks[0].showStandardNotation": false, "tracks[0].showSlash": true };
+  const model = withFields(bent(song("q@1:8 q h"), { "0.0": FULL }, "tab"), shown);
+  expect(values(drawn(model)).map(({ text }) => text)).toEqual(["full"]);
+});

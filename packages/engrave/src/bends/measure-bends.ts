@@ -43,6 +43,8 @@ export function measureBarBends(bar: BarModel, options: BendOptions): readonly B
 }
 
 interface BendOptions {
+  /** Slashes show no pitch, and nothing that bends it. */
+  readonly drawsBends: boolean;
   /** Tablature draws bends between fixed offsets, whatever their points. */
   readonly normalizeOffsets: boolean;
   readonly drawsWhammy: boolean;
@@ -57,7 +59,7 @@ function measureVoiceBends(
   voiceIndex: number,
   options: BendOptions,
 ): readonly BendEntry[] {
-  const { normalizeOffsets } = options;
+  const { drawsBends, normalizeOffsets } = options;
   const hasWhammy = options.drawsWhammy && voice.beats.some((beat) => beat.whammy);
   let carry = options.carry ?? EMPTY_BEND_CARRY;
   return voice.beats.flatMap((beat, beatIndex) => {
@@ -65,10 +67,13 @@ function measureVoiceBends(
     if (hasWhammy) carry = advanceBendCarryBeat(carry, voiceIndex, beat);
     if (beat.isRest) return [];
     const place = { voiceIndex, beatIndex };
-    const entries: BendEntry[] = graceStepsOf(beat.grace).flatMap((notes, graceIndex) =>
-      stepBends(notes, { ...place, graceIndex }, normalizeOffsets),
-    );
-    entries.push(...stepBends(beat.notes, { ...place, graceIndex: undefined }, normalizeOffsets));
+    const entries: BendEntry[] = [];
+    if (drawsBends) {
+      for (const [graceIndex, notes] of graceStepsOf(beat.grace).entries()) {
+        entries.push(...stepBends(notes, { ...place, graceIndex }, normalizeOffsets));
+      }
+      entries.push(...stepBends(beat.notes, { ...place, graceIndex: undefined }, normalizeOffsets));
+    }
     const points = hasWhammy ? whammyPointsOf(beat) : undefined;
     if (points) {
       const next = whammyNextOf(voice, beatIndex);
