@@ -44,6 +44,20 @@ test.each<[string, string, number, EditCommand, string]>([
   ],
   ["notes above a repeated bass", `rw / w@6:1 | ${one}`, 1, setFret(7), "rw / w@6:1 | w@1:7 / w@6:1"],
   [
+    "notes above, where two voices are repeated",
+    `w@1:1 / w@6:1 | ${one}`,
+    1,
+    setFret(7),
+    "w@1:1 / w@6:1 | w@1:7 / w@6:1",
+  ],
+  [
+    "notes below, where two voices are repeated",
+    `w@1:1 / w@6:1 | ${one}`,
+    1,
+    below(setFret(7)),
+    "w@1:1 / w@6:1 | w@1:1 / q@1:7 rh rq",
+  ],
+  [
     "notes in one half",
     `w@1:1 | w@1:2 | ${two} | ${one}`,
     3,

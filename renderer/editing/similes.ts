@@ -1,5 +1,6 @@
 import {
   type BarModel,
+  type CommandResult,
   copyOf,
   type EditCommand,
   type EditedBar,
@@ -90,38 +91,49 @@ function withOwnNotes(
   before: SongModel,
   trackIndex: number,
   barIndexes: readonly number[],
-  notesOf = (own: BarModel, _repeated: BarModel): BarModel => own,
+  notesOf = (own: BarModel, _repeated: BarModel, _old?: BarModel): BarModel => own,
 ): SongModel {
   const old = before.tracks[trackIndex]!.bars;
   return updateTrack(song, trackIndex, (track) => {
     const kept = writtenOut(track.bars, concernedBy(barIndexes, old), old);
     const bars = mapRecords(kept, (bar, index) =>
-      barIndexes.includes(index) ? withField(notesOf(track.bars[index]!, bar), "simileMark", null) : bar,
+      barIndexes.includes(index)
+        ? withField(notesOf(track.bars[index]!, bar, old[index]), "simileMark", null)
+        : bar,
     );
     return bars === track.bars ? track : { ...track, bars };
   });
 }
 
-/** Notes in a voice in which nothing was repeated stand beside the repeated ones; others take their place. */
-function besideRepeated(own: BarModel, repeated: BarModel): BarModel {
-  const plays = ({ voices }: BarModel, index: number) =>
-    voices[index] !== undefined && !isSilent(voices[index]);
-  const { voices: most } = repeated.voices.length > own.voices.length ? repeated : own;
-  if (most.some((_, index) => plays(own, index) && plays(repeated, index))) return own;
-  return {
-    ...own,
-    voices: most.map((voice, index) => (plays(own, index) ? own : repeated).voices[index] ?? voice),
+/** Where notes were written, they take the place of the repeated ones in their voice; all other voices go on. */
+function besideRepeated(own: BarModel, repeated: BarModel, old: BarModel | undefined): BarModel {
+  const voiceAfter = (index: number) => {
+    const voice = own.voices[index];
+    const isWritten = voice && voice !== old?.voices[index] && !isSilent(voice);
+    return (isWritten ? voice : repeated.voices[index]) ?? { beats: [] };
   };
+  const count = Math.max(own.voices.length, repeated.voices.length);
+  return { ...own, voices: Array.from({ length: count }, (_, index) => voiceAfter(index)) };
 }
 
-/** Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. */
-export const endWrittenSimiles = (before: SongModel, after: SongModel): SongModel =>
-  after.tracks.reduce((song, _, trackIndex) => {
-    const written = editedBars(before, after, {}, trackIndex)
+/**
+ * Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. Copied bars for
+ * drums are all that is played there.
+ */
+export function endWrittenSimiles(
+  before: SongModel,
+  { model, selection, keepsBars }: CommandResult,
+): SongModel {
+  const isMainVoice = selection.focus.voiceIndex === 0;
+  return model.tracks.reduce((song, { isPercussion }, trackIndex) => {
+    const written = editedBars(before, model, {}, trackIndex)
       .filter((edited) => edited.bar.simileMark && hasNewNotes(edited))
       .map(({ barIndex }) => barIndex);
-    return written.length > 0 ? withOwnNotes(song, before, trackIndex, written, besideRepeated) : song;
-  }, after);
+    if (written.length === 0) return song;
+    const notesOf = keepsBars && isPercussion && isMainVoice ? undefined : besideRepeated;
+    return withOwnNotes(song, before, trackIndex, written, notesOf);
+  }, model);
+}
 
 /** Whether there are notes that were not there before, played however they may be. */
 function hasNewNotes({ bar, old }: EditedBar): boolean {

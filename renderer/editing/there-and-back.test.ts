@@ -285,6 +285,13 @@ test.each([
   );
 });
 
+test("a groove of one voice silences the feet that its bar repeats", () => {
+  const groove = "h@5 h@5 / h@0 h@0";
+  const before = song(`drums: ${groove} | +simileMark=simple rw | h@2 h@2`);
+  const paste = pasteBeats(extractBeats(before, { anchor: at(2), focus: at(2, 1) })!);
+  expect(edited(before, collapseTo(at(1)), [paste])).toEqual(song(`drums: ${groove} | h@2 h@2 | h@2 h@2`));
+});
+
 test.each([
   ["with the music behind it", "3/4 rh rq | h.@3:1", at(0, 1), at(1), "4/4 rh rq rq | h.@3:1 rq"],
   ["and before it", "3/4 h.@3:1 | rh rq", at(0), at(1), "4/4 h.@3:1 rq | rh rq rq"],

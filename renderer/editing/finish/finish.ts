@@ -98,7 +98,7 @@ const toldBy = ({ label, coalesceKey, inputLength }: CommandResult) => ({
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
 function keepWritten(state: EditState, result: CommandResult): CommandResult {
   if (result.change?.bars || result.change?.tracks) return result;
-  const model = fitPickups(state.model, endWrittenSimiles(state.model, result.model));
+  const model = fitPickups(state.model, endWrittenSimiles(state.model, result));
   return alignPickups(state, { ...result, model });
 }
 
