@@ -99,7 +99,7 @@ export function staffBarAt(hitIndex: HitIndex, x: number, y: number, onlyTrack?:
 /** Its beats and grace notes, as they are drawn. */
 export function beatsIn(
   { addressIndex }: IndexedDocument,
-  { staff, bar }: StaffBar,
+  { staff, bar }: Pick<StaffBar, "staff" | "bar">,
 ): readonly BeatGeometry[] {
   const { staves } = addressIndex.tracks[staff.trackIndex] ?? {};
   const voices = staves?.find(({ kind }) => kind === staff.kind)?.voicesIn(bar.barIndex) ?? [];

@@ -38,6 +38,20 @@ test("a note is found on each staff, in whatever voice, and beside it up to the 
   expect(found).toEqual([places, places]);
 });
 
+test("a guitar's lowest notehead is found where it is nearer to the tablature, too", () => {
+  const document = engraved("w@6:0");
+  const { staves } = document.hitIndex.systems[0]!;
+  const { lineTop, lineGap } = staves.find(({ kind }) => kind === "standard")!;
+  const [low] = document.addressIndex.tracks[0]!.staves[0]!.voicesIn(0)[0]!.beats;
+  const { bodyRect, notes } = low!;
+  const middle = lineTop + (notes[0]!.steps * lineGap) / 2;
+  for (const y of [middle - lineGap / 3, middle + lineGap / 3])
+    expect(signAt(document, bodyRect.x + bodyRect.width / 2, y, { preferredString: 1 })).toEqual({
+      ...at(0),
+      string: 6,
+    });
+});
+
 test("frets of two voices on one string are found each where it stands, whichever the cursor was in", () => {
   const document = engraved("q@1:5 h. / q@1:3,6:0 h.");
   const places = [0, 1].map((voiceIndex) => inVoice(voiceIndex, 0, 1));

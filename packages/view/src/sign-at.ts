@@ -1,3 +1,4 @@
+import type { HitStaff } from "@quavrelle/engrave";
 import type { CursorPosition } from "@quavrelle/model";
 import type { Rect } from "@quavrelle/paint";
 import { middleOf } from "./address-geometry.ts";
@@ -8,12 +9,14 @@ import {
   type IndexedDocument,
   resolveString,
   staffBarAt,
+  systemAt,
 } from "./hit-test.ts";
 
 /**
  * The note or rest at a point, whatever voice it belongs to: the nearest one, and the preferred voice's where several stand in
- * one place. Null beside them. The notes of other voices reach along their line to the next beat of any voice; those of the
- * preferred one need not, as a click beside them stays in their voice anyway.
+ * one place; on many ledger lines it may stand nearer to another staff than to its own. Null beside them. The notes of other
+ * voices reach along their line to the next beat of any voice; those of the preferred one need not, as a click beside them stays
+ * in their voice anyway.
  */
 export function signAt(
   document: IndexedDocument,
@@ -23,24 +26,29 @@ export function signAt(
 ): CursorPosition | null {
   const found = staffBarAt(document.hitIndex, x, y);
   if (!found) return null;
-  const { kind, lineTop, lineGap } = found.staff;
-  const beats = beatsIn(document, found);
-  const starts = beats.map(({ rect }) => rect.x);
+  const starts = beatsIn(document, found).map(({ rect }) => rect.x);
   const columnX = columnXAt(document, x, y);
   const column = Math.max(Math.min(...starts), ...starts.filter((start) => start <= columnX));
-  const reach = (kind === "tab" ? 0.5 : NEAR) * lineGap;
 
-  const signs = beats.flatMap(({ address, rect, bodyRect, notes, sign }) => {
-    const isOnSign = sign && isOnRest(sign, x, y, lineGap);
-    const rest = { ...address, string: resolveString(found.staff, y, preferredString) };
-    const near = notes.flatMap(({ steps, string = 0, span = bodyRect, isSmall }) => {
-      const height = Math.abs(lineTop + (steps * lineGap) / 2 - y);
-      const isOn = x >= span.x && x < span.x + span.width && height <= lineGap / 2;
-      const isNear = isOn || (!isSmall && rect.x === column && height <= reach);
-      return isNear ? [{ place: { ...address, string: Math.max(0, string) }, distance: height, isOn }] : [];
-    });
-    return isOnSign ? [{ place: rest, distance: 0, isOn: true }, ...near] : near;
-  });
+  const signsOf = (staff: HitStaff) => {
+    const { kind, lineTop, lineGap } = staff;
+    const reach = (kind === "tab" ? 0.5 : NEAR) * lineGap;
+    return beatsIn(document, { staff, bar: found.bar }).flatMap(
+      ({ address, rect, bodyRect, notes, sign }) => {
+        const isOnSign = sign && isOnRest(sign, x, y, lineGap);
+        const rest = { ...address, string: resolveString(staff, y, preferredString) };
+        const near = notes.flatMap(({ steps, string = 0, span = bodyRect, isSmall }) => {
+          const height = Math.abs(lineTop + (steps * lineGap) / 2 - y);
+          const isOn = x >= span.x && x < span.x + span.width && height <= lineGap / 2;
+          const isBeside = staff === found.staff && !isSmall && rect.x === column && height <= reach;
+          const place = { ...address, string: Math.max(0, string) };
+          return isOn || isBeside ? [{ place, distance: height, isOn }] : [];
+        });
+        return isOnSign ? [{ place: rest, distance: 0, isOn: true }, ...near] : near;
+      },
+    );
+  };
+  const signs = systemAt(document.hitIndex, y)!.staves.flatMap(signsOf);
   const isPreferred = ({ place }: (typeof signs)[number]) => place.voiceIndex === preferredVoice;
   const [nearest] = signs.sort(
     (a, b) =>
