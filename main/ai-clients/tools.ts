@@ -121,9 +121,9 @@ export const writeTools: readonly WindowToolEntry[] = [
     description:
       "Places a fret number at the position on a string track, replacing any note that is already on that string. " +
       "Notes that are tied to it change along. String 1 is the highest-sounding string, on the top tablature line. " +
-      "duration applies only when the note is placed on a rest. The beat must already exist. A new empty bar holds a " +
-      "single rest, so write a phrase by " +
-      `setting the first note and calling insertBeat for each following beat. ${reflowNote}`,
+      "duration applies only when the note is placed on a rest. The beat must already exist. A new empty bar holds " +
+      "only long rests, one in 4/4 and two in 3/4, so write a phrase by setting the first note and calling insertBeat " +
+      `for each following beat that is not there yet. ${reflowNote}`,
     input: {
       ...beatAddress,
       string: stringNumber,
@@ -161,9 +161,9 @@ export const writeTools: readonly WindowToolEntry[] = [
     title: "Insert beat",
     description:
       "Adds a rest right after the given beat, as the right arrow key does at the end of the song. When the bar is " +
-      "full and is the last one, a new bar is appended and the new beat is its first: a rest over the whole bar, " +
-      "which a note with a duration shortens. When the bar is full and another bar follows, nothing is added: write " +
-      "into the next bar instead. The result reports the new beat as focus. Works on every kind of track. " +
+      "full and is the last one, a new bar is appended and the new beat is its first: a long rest, which a note with " +
+      "a duration shortens. When the bar is full and a rest or another bar follows, nothing is added: write there " +
+      "instead. The result reports the new beat as focus. Works on every kind of track. " +
       reflowNote,
     input: {
       ...beatAddress,

@@ -46,6 +46,14 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
   );
 });
 
+test("the next beat of a full bar is its rest, also at the end of the song", async () => {
+  open("q@1:5 rq rh");
+  expect(await client().call("insertBeat", beat(0))).toMatchObject({
+    text: expect.stringContaining("write into its rest at beatIndex 1 instead"),
+    data: { cause: "bar-full" },
+  });
+});
+
 test("a technique goes to the string that is named, also where only slashes are shown", async () => {
   const hidden = { "tracks[0].showStandardNotation": false, "tracks[0].showTablature": false };
   open(withFields(song("w@1:3,2:5"), hidden));

@@ -126,12 +126,12 @@ function noteProblem(song: SongModel, place: Place, needs: Needs): TargetProblem
 export function barFullProblem(song: SongModel, position: CursorPosition): TargetProblem | null {
   const { trackIndex, barIndex } = position;
   const meter = barFillMeter(song, position);
-  const isLast = barIndex === (song.tracks[trackIndex]?.bars.length ?? 0) - 1;
-  if (!meter || meter.exempt || meter.status === "short" || isLast) return null;
-  const fill = `${meter.current} of ${meter.capacity} beats`;
+  if (!meter || meter.exempt || meter.status === "short") return null;
   const next = position.beatIndex + 1;
-  const free = getBeat(song, { ...position, beatIndex: next })?.isRest
-    ? `its rest at beatIndex ${next}`
-    : `barIndex ${barIndex + 1}, beatIndex 0,`;
+  const isRestNext = getBeat(song, { ...position, beatIndex: next })?.isRest;
+  const isLast = barIndex === (song.tracks[trackIndex]?.bars.length ?? 0) - 1;
+  if (isLast && !isRestNext) return null;
+  const fill = `${meter.current} of ${meter.capacity} beats`;
+  const free = isRestNext ? `its rest at beatIndex ${next}` : `barIndex ${barIndex + 1}, beatIndex 0,`;
   return problem("bar-full", `barIndex ${barIndex} is already full (${fill}); write into ${free} instead`);
 }
