@@ -3,8 +3,15 @@ import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
-import { scoreStore, setDynamics, toggleRepeatStart, toggleVibrato } from "../editing/index.ts";
+import {
+  scoreStore,
+  setDynamics,
+  toggleRepeatStart,
+  toggleSystemBreak,
+  toggleVibrato,
+} from "../editing/index.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
+import { pedalboardStore } from "../sound/index.ts";
 import { playbackStore } from "../state/index.ts";
 import { CursorWords } from "./cursor-words.tsx";
 
@@ -82,4 +89,10 @@ test("what is switched is said, unless its own button has the focus and tells it
   await expect.poll(words).toBe("Count-in: on");
   goTo({ barIndex: 1 });
   await expect.poll(words).toBe("Bar 2. Repeat Start. Repeat End. Whole Note. String 1, fret 0");
+  scoreStore.apply(toggleSystemBreak({ kind: "track", trackIndex: 0 }));
+  await expect.poll(words).toBe("System Break: on");
+  pedalboardStore.setState({ liveTrack: 0 });
+  await expect.poll(words).toBe("Play through pedalboard: on");
+  pedalboardStore.setState({ liveTrack: null });
+  await expect.poll(words).toBe("Play through pedalboard: off");
 });

@@ -10,6 +10,7 @@ import {
   getBeat,
   graceIndexOf,
   graceStepNotes,
+  hasSystemBreak,
   isCollapsed,
   isSameList,
   isSameValue,
@@ -19,6 +20,7 @@ import {
   resolveDrumLabel,
   type Selection,
   type SongModel,
+  systemBreakScope,
   type TrackModel,
   withTrueTies,
 } from "@quavrelle/model";
@@ -30,9 +32,11 @@ import {
   focusedFermata,
   levelAt,
   selectedBar,
+  shownTracks,
   stringNoteAtCursor,
   trailingScore,
 } from "../editing/index.ts";
+import { pedalboardStore } from "../sound/index.ts";
 import { durationName, noteName, playbackStore, uiSettingsStore, useT } from "../state/index.ts";
 import { useHasFlats } from "./boards/note-entry.ts";
 
@@ -56,7 +60,7 @@ export const CursorWords = memo(function CursorWords() {
   const details = detailWords(speech, song, selection.focus);
   const music = beat ? musicWords(speech, beat, selection.focus) : [];
   if (focusedFermata(score)) music.push(translator.t("command.fermata"));
-  const switches = [...repeatSigns(speech, song, selection), ...useWindowSwitches(speech)];
+  const switches = [...barSigns(speech, song, selection), ...useWindowSwitches(speech)];
   const [said, setSaid] = useState({ place, details, music, switches, words: music });
   const isSameBeat = isSameList(place, said.place) && isSameList(music, said.music);
   if (!isSameBeat || !isSameList(details, said.details) || !isSameValue(switches, said.switches)) {
@@ -74,7 +78,7 @@ export const CursorWords = memo(function CursorWords() {
         : [...moves, ...switched, ...changes, ...(isSameBeat ? [] : music)];
     setSaid({ place, details, music, switches, words: words.filter(Boolean) });
   }
-  const signs = switches.flatMap(({ name, isOn, barIndex }) => (isOn && barIndex !== undefined ? name : []));
+  const signs = switches.flatMap(({ name, isOn, place }) => (isOn && place !== undefined ? name : []));
   return (
     <>
       <Description>{[...place, ...signs, ...details, ...music].filter(Boolean).join(". ")}</Description>
@@ -124,8 +128,8 @@ interface Switch {
   readonly isOn: boolean;
   /** What its button is called, where that has a name of its own. */
   readonly button?: string;
-  /** Of a sign: the bar that has it. */
-  readonly barIndex?: number;
+  /** Of a sign: where it stands, as any text. */
+  readonly place?: string;
 }
 
 /**
@@ -138,28 +142,36 @@ function switchWords(
   before: readonly Switch[],
 ): readonly string[] {
   const focused = focusedElement()?.ariaLabel;
-  return now.flatMap(({ name, isOn, button = name, barIndex }, index) => {
+  return now.flatMap(({ name, isOn, button = name, place }, index) => {
     const was = before[index]!;
-    if (barIndex !== was.barIndex) return isOn ? name : [];
+    if (place !== was.place) return isOn ? name : [];
     if (isOn === was.isOn || button === focused) return [];
     return `${name}: ${t(isOn ? "diff.value.on" : "diff.value.off")}`;
   });
 }
 
-/** Where the selected bars are repeated, as the commands for that mean it. */
-function repeatSigns(
-  { translator: { t } }: Speech,
-  { masterBars }: SongModel,
-  selection: Selection,
-): readonly Switch[] {
+/** Where the selected bars are repeated, and a system begins, as the commands for that mean it. */
+function barSigns({ translator: { t } }: Speech, song: SongModel, selection: Selection): readonly Switch[] {
   const [first, last] = (["first", "last"] as const).map((which) => selectedBar(which, selection).barIndex);
+  const { barIndex } = selection.focus;
+  const scope = systemBreakScope(song, shownTracks());
+  const breaksIn = scope.kind === "track" ? scope.trackIndex : "song";
   return [
     {
       name: t("inspector.bar.repeatStart"),
-      isOn: masterBars[first!]?.repeatStart === true,
-      barIndex: first!,
+      isOn: song.masterBars[first!]?.repeatStart === true,
+      place: `${first}`,
     },
-    { name: t("command.repeatEnd"), isOn: masterBars[last!]?.repeatEnd !== undefined, barIndex: last! },
+    {
+      name: t("command.repeatEnd"),
+      isOn: song.masterBars[last!]?.repeatEnd !== undefined,
+      place: `${last}`,
+    },
+    {
+      name: t("command.toggleSystemBreak"),
+      isOn: hasSystemBreak(song, scope, barIndex),
+      place: `${breaksIn} ${barIndex}`,
+    },
   ];
 }
 
@@ -167,10 +179,12 @@ function repeatSigns(
 function useWindowSwitches({ translator: { t } }: Speech): readonly Switch[] {
   const { isLoopEnabled, isMetronomeOn, isCountInOn } = useStore(playbackStore);
   const { isTrackPanelOpen, isInspectorOpen, isBottomPanelOpen } = useStore(uiSettingsStore);
+  const isInputHeard = useStore(pedalboardStore, ({ liveTrack }) => liveTrack !== null);
   return [
     { name: t("panel.player.loop"), isOn: isLoopEnabled },
     { name: t("panel.player.metronome"), isOn: isMetronomeOn },
     { name: t("panel.player.countIn"), isOn: isCountInOn },
+    { name: t("pedal.live.label"), isOn: isInputHeard, button: t("pedal.live.a11y") },
     { name: t("panel.left.a11y"), isOn: isTrackPanelOpen, button: t("app.toolbar.toggleLeftPanel") },
     { name: t("panel.bottom.a11y"), isOn: isBottomPanelOpen, button: t("app.toolbar.toggleBottomPanel") },
     { name: t("inspector.a11y"), isOn: isInspectorOpen, button: t("app.toolbar.toggleInspector") },
