@@ -217,6 +217,17 @@ test.each([
   });
 });
 
+test("a song that comes while settings stand over the title gets the keys in its notes", async () => {
+  await open("q q q q");
+  await scoreIsShown();
+  await act(() => page.getByRole("tab", { name: "Song" }).click());
+  await act(() => page.getByLabelText("Title", { exact: true }).click());
+  await act(async () => openDialog("settings", { tab: "general" }));
+  await expect.element(page.getByRole("dialog", { name: "Settings" })).toHaveFocus();
+  await open("w");
+  await expect.element(page.getByRole("application")).toHaveFocus();
+});
+
 test("a crash of the drawing loses nothing and keeps nobody", async () => {
   await open("q q q q", { dirty: true });
   await edit("precious");

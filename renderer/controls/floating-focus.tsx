@@ -1,6 +1,6 @@
 import { FloatingFocusManager, type FloatingFocusManagerProps } from "@floating-ui/react";
-import { useLayoutEffect, useRef } from "react";
-import { focusedElement } from "./focus.ts";
+import { useLayoutEffect, useState } from "react";
+import { placeToReturn } from "./focus.ts";
 import { forgetPlace } from "./kept-focus.ts";
 
 /**
@@ -9,7 +9,7 @@ import { forgetPlace } from "./kept-focus.ts";
  */
 export function FloatingFocus({ returnFocus = true, ...props }: FloatingFocusManagerProps) {
   // Read before anything within takes the focus.
-  const returnTo = useRef(focusedElement());
+  const [returnTo] = useState(placeToReturn);
   useLayoutEffect(() => {
     if (!returnFocus) forgetPlace();
   }, [returnFocus]);

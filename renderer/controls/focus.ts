@@ -40,6 +40,23 @@ export function moveToRegion(step: 1 | -1): void {
   }
 }
 
+/** How often the keys were given back to the score. */
+let returnCount = 0;
+
+/**
+ * Where the focus goes from what is about to take it: back to the control that has it now, unless the keys are given back
+ * to the score before that. Null while they write there.
+ */
+export function placeToReturn(): { readonly current: HTMLElement | null } {
+  const control = focusedElement();
+  const count = returnCount;
+  return {
+    get current() {
+      return control && count !== returnCount ? document.querySelector<HTMLElement>(SCORE) : control;
+    },
+  };
+}
+
 /** Lets the keys write again. A field that is left this way keeps what was typed. */
 export function backToScore(): void {
   // Songs are opened without a page as well, in tests.
@@ -47,6 +64,7 @@ export function backToScore(): void {
   const control = focusedElement();
   const region = regionOf(control);
   if (control && region) lastControls.set(region, new WeakRef(control));
+  returnCount++;
   control?.blur();
   // A field that playback disables would go on showing what was selected in it.
   getSelection()?.removeAllRanges();
