@@ -12,7 +12,6 @@ startAfresh();
 const client = connectClient();
 
 const openFile = (filePath: string) => scoreStore.replaceDocument(song("w"), { filePath, dirty: true });
-const writeStarted = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 test("the song is saved over its file", async () => {
   const { bridge, call, recentFiles } = client();
@@ -28,7 +27,7 @@ test("the song is saved over its file", async () => {
 
   const disk = bridge.hold();
   const saving = call("save");
-  await writeStarted();
+  await disk.reached;
   scoreStore.apply(retitle("later"));
   disk.release();
   expect((await saving).text).toBe("saved to /a.quavrelle, but edits made during the save are still unsaved");
@@ -40,7 +39,7 @@ test("a document opened during a slow save keeps its own file", async () => {
   openFile("/a.quavrelle");
   const disk = bridge.hold();
   const saving = call("save");
-  await writeStarted();
+  await disk.reached;
   openFile("/b.quavrelle");
   disk.release();
   expect((await saving).text).toBe("saved to /a.quavrelle");

@@ -10,13 +10,13 @@ export interface FakeBridge {
   chosenPath: string | null;
   /** How long the disk takes for each write that starts now, in milliseconds. */
   delay: number;
-  /** Makes writes wait until `release` is called. */
-  hold(): { release(): void };
+  /** Makes writes wait until `release` is called. `reached` settles with the first that does. */
+  hold(): { readonly reached: Promise<void>; release(): void };
 }
 
 /** Installs the fake as the page's bridge object. */
 export function installFakeBridge(): FakeBridge {
-  let gate: Promise<void> = Promise.resolve();
+  let pass = async () => {};
   const fake: FakeBridge = {
     files: new Map(),
     autosaves: new Map(),
@@ -25,12 +25,19 @@ export function installFakeBridge(): FakeBridge {
     delay: 0,
     hold() {
       let open = () => {};
-      gate = new Promise((resolve) => {
+      const opened = new Promise<void>((resolve) => {
         open = resolve;
       });
+      const reached = new Promise<void>((resolve) => {
+        pass = () => {
+          resolve();
+          return opened;
+        };
+      });
       return {
+        reached,
         release() {
-          gate = Promise.resolve();
+          pass = async () => {};
           open();
         },
       };
@@ -38,7 +45,7 @@ export function installFakeBridge(): FakeBridge {
   };
   const disk = async () => {
     const { delay } = fake;
-    await gate;
+    await pass();
     if (delay > 0) await new Promise((resolve) => setTimeout(resolve, delay));
   };
   const lastWrites = new Map<string, Promise<void>>();
