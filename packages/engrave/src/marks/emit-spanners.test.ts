@@ -45,7 +45,7 @@ function emitWithRoom(
     })),
     placeOf: (bar, _, beat) => {
       const body = 40 * bar + 10 * beat;
-      return { entry: body - 1, body, notesEnd: body + 2, end: body + room };
+      return { column: body, entry: body - 1, body, notesEnd: body + 2, end: body + room };
     },
     closeTopOf: () => Number.NEGATIVE_INFINITY,
     staff,
@@ -68,6 +68,11 @@ test("palm mutes of two voices over the same beats share one line, which ends be
   expect(Math.max(...lines(items).map((item) => item.x2))).toBe(32);
 });
 
+test("what rings in one voice and then in the other is one run", () => {
+  const next = { voiceIndex: 1, fromBeat: 0.3, toBeat: 0.3 };
+  expect(texts(emitWithRoom(3, { kind: "letRing" }, { kind: "letRing", ...next }))).toEqual(["let ring"]);
+});
+
 test("a label that fills the room of its beat still ends with a hook", () => {
   expect(hooks(emitWithRoom(2, { kind: "palmMute" }))).toHaveLength(1);
 });
@@ -75,8 +80,8 @@ test("a label that fills the room of its beat still ends with a hook", () => {
 test.each(["letRing", "harmonicLabel"] as const)(
   "its hook keeps off the label of the next run: %s",
   (kind) => {
-    const next = { kind, variant: kind === "letRing" ? "" : "natural", fromBeat: 0.6, toBeat: 0.6 };
-    const items = emitWithRoom(6, { kind: "letRing" }, next);
+    const next = { kind, variant: kind === "letRing" ? "" : "natural", fromBeat: 0.55, toBeat: 0.55 };
+    const items = emitWithRoom(3, { kind: "letRing" }, next);
     const [first, second] = items.filter((item): item is TextPrimitive => item.kind === "text");
     const [hook] = hooks(items);
     expect(hook!.x).toBeGreaterThan(first!.x + widthOf("let ring"));

@@ -34,7 +34,7 @@ interface SpannerEmitContext {
   readonly placeOf: (
     barIndex: number,
     ...beat: Parameters<BeatLookup<BeatPlace>>
-  ) => Pick<BeatPlace, "entry" | "body" | "notesEnd" | "end"> | undefined;
+  ) => Pick<BeatPlace, "column" | "entry" | "body" | "notesEnd" | "end"> | undefined;
   readonly closeTopOf: (barIndex: number, ...place: Parameters<CloseTop>) => number;
   readonly staff: AlignedStaff;
   readonly systemRight: number;
@@ -44,6 +44,8 @@ interface SpannerEmitContext {
 
 /** A technique held from x to x, whichever voices hold it. */
 interface PlacedSpan extends Pick<SystemSpan, "kind" | "variant" | "continuesBefore" | "continuesAfter"> {
+  /** Where its first column begins. */
+  readonly columnX: number;
   readonly startX: number;
   readonly endX: number;
   /** Where the next beat begins: a line that is too short to be seen may go on until there. */
@@ -59,12 +61,12 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesBefore, continuesAfter } = span;
   const closeTop = closeTopOf(span, context);
-  const place = { kind, variant, continuesBefore, continuesAfter, startX, closeTop };
+  const place = { kind, variant, continuesBefore, continuesAfter, columnX: first.column, startX, closeTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
   const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
   // Close to the notes, the next one may have an ornament at the same height.
-  const lastingX = last.end - (isClose(place) ? context.pxPerSpace : 0);
-  return [{ ...place, endX: LASTING.has(kind) ? lastingX : last.notesEnd, mostX: last.end }];
+  const mostX = last.end - (isClose(place) ? context.pxPerSpace : 0);
+  return [{ ...place, endX: LASTING.has(kind) ? mostX : last.notesEnd, mostX }];
 }
 
 /** Close to its notes, a trill over a bar line would cross out the number of the bar. */
@@ -78,14 +80,14 @@ const isClose = ({ closeTop }: Pick<PlacedSpan, "closeTop">) => closeTop > Numbe
 /** Waves and hairpins last as long as their last beat, lines end behind its notes. */
 const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
 
-/** Joins what several voices hold alike at the same time. Sorted from left to right. */
+/** Joins what several voices hold alike, at the same time or one after the other. Sorted from left to right. */
 function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
   const joined: PlacedSpan[] = [];
   const latest = new Map<string, number>();
   for (const span of [...spans].sort((a, b) => a.startX - b.startX || (nameOf(a) < nameOf(b) ? -1 : 1))) {
     const index = latest.get(nameOf(span));
     const open = index === undefined ? undefined : joined[index]!;
-    if (index !== undefined && open && span.startX <= open.endX) {
+    if (index !== undefined && open && span.columnX <= open.mostX + TOLERANCE) {
       joined[index] = {
         ...open,
         endX: Math.max(open.endX, span.endX),
@@ -99,6 +101,9 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
   }
   return joined;
 }
+
+/** Pixels: a column ends where the next one begins, but for rounding. */
+const TOLERANCE = 1e-6;
 
 const nameOf = ({ kind, variant }: PlacedSpan) => `${kind} ${variant}`;
 
