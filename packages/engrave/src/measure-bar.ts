@@ -197,7 +197,14 @@ function measureNotes(
       })
     : null;
   const clearBeats = stemPlan
-    ? clearOfOtherVoices(staffBeats, bar, beams, stemPlan, tuplets, lineCount, metrics)
+    ? clearOfOtherVoices(
+        staffBeats,
+        bar,
+        { beams, tuplets, hiddenRests: hiddenRests(bar, context) },
+        stemPlan,
+        staffGeometryOf(staffKind, lineCount, metrics),
+        metrics,
+      )
     : staffBeats;
   return { staffBeats: clearBeats, beams, tuplets, bends, bendTops, stemPlan };
 }

@@ -12,6 +12,7 @@ const accentOf = (notation: string) => {
 test.each([
   ["below its head, where the other voice leaves room", "h@1:3+accent=normal h / q@5:3 q h", 0.5, 2.5],
   ["over its stem, where the other voice is close", "h@1:3+accent=normal h / q@2:3 q h", -4.5, -3.5],
+  ["over its stem, where the other voice rests", "h@2:3+accent=normal h / rq q@5:3 h", -4.5, -3],
   ["over its beam, too", "e@1:3+accent=normal e@1:3 q h / q@2:3 q h", -5, -3.5],
 ])("an accent of the upper voice stands %s", (_, notation, least, most) => {
   const { accent, heads } = accentOf(notation);

@@ -2,7 +2,9 @@ import { type BarModel, beatStarts, type StemDirection } from "@quavrelle/model"
 import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
+import { restOffsetOf, restSpan } from "../rhythm/rests.ts";
 import { flagOverhang } from "../rhythm/stems.ts";
+import type { StaffGeometry } from "../types/context.ts";
 import type { ArticulationName, BeamGroup, StaffBeat, StemPlan, TupletGroup } from "../types/measured.ts";
 
 /*
@@ -110,19 +112,19 @@ const TOLERANCE = 0.1;
 const LINE_MARGIN = 0.4;
 
 /**
- * Beats whose articulations would stand on the notes of another voice have them at the end of their stems, if no tuplet
- * is written there.
+ * Beats whose articulations would stand on the notes or rests of another voice have them at the end of their stems, if
+ * no tuplet is written there.
  */
 export function clearOfOtherVoices(
   staffBeats: readonly StaffBeat[],
   { voices }: BarModel,
-  beams: readonly BeamGroup[],
+  { beams, tuplets, hiddenRests }: DrawnRhythm,
   { extents }: StemPlan,
-  tuplets: readonly TupletGroup[],
-  lineCount: number,
+  staff: StaffGeometry,
   metrics: EngraveMetrics,
 ): readonly StaffBeat[] {
   if (voices.length < 2) return staffBeats;
+  const { lineCount } = staff;
   const starts = voices.map(beatStarts);
   const tickOf = ({ voiceIndex, beatIndex }: StaffBeat) => starts[voiceIndex]![beatIndex]!;
   return staffBeats.map((beat) => {
@@ -140,13 +142,30 @@ export function clearOfOtherVoices(
     const { end } = stackMarks(headMarks(beat, direction)[side], start, side, lineCount, 1, metrics);
     const isTaken = ({ steps }: { readonly steps: number }) =>
       outwards * (steps / 2 - start) > TOLERANCE - 0.5 && outwards * (steps / 2 - end) < 0.5 - TOLERANCE;
+    // The rests of a voice make way for notes to its own side, and stand there close to them.
+    const meetsRest = (other: StaffBeat) => {
+      const { isRest, duration } = voices[other.voiceIndex]!.beats[other.beatIndex]!;
+      if (!isRest || hiddenRests.has(other.voiceIndex)) return false;
+      const restOffset = restOffsetOf(other.voiceIndex, voices.length - hiddenRests.size, metrics);
+      const { top, bottom } = restSpan({ duration, restOffset }, staff);
+      return restOffset * outwards > 0 && outwards * ((side === "below" ? top : bottom) - end) < 0;
+    };
     const isCovered = staffBeats.some(
       (other) =>
-        other.voiceIndex !== voiceIndex && tickOf(other) === tickOf(beat) && other.heads.some(isTaken),
+        other.voiceIndex !== voiceIndex &&
+        tickOf(other) === tickOf(beat) &&
+        (other.heads.some(isTaken) || meetsRest(other)),
     );
     if (!isCovered) return beat;
     const { beats } = beams[stem]!;
     const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
     return { ...beat, stemEnd: extents[stem]! - outwards * flags };
   });
+}
+
+interface DrawnRhythm {
+  readonly beams: readonly BeamGroup[];
+  readonly tuplets: readonly TupletGroup[];
+  /** The voices whose rests are not drawn. */
+  readonly hiddenRests: ReadonlySet<number>;
 }

@@ -74,7 +74,7 @@ const isDrawnLine = (index: number, { kind, lineCount }: StaffLines) =>
   kind === "slash" ? index === (lineCount - 1) / 2 : index >= 0 && index < lineCount;
 
 /** The ink of a rest. */
-export function restSpan(cell: ColumnCell, staff: StaffGeometry): LineSpan {
+export function restSpan(cell: Pick<ColumnCell, "duration" | "restOffset">, staff: StaffGeometry): LineSpan {
   const { bbox } = glyphMetrics(restGlyph(cell.duration));
   const base = restBaseLine(cell.duration, staff) + cell.restOffset;
   return { top: base + bbox.y0 / staff.lineGap, bottom: base + bbox.y1 / staff.lineGap };
