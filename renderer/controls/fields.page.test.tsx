@@ -178,12 +178,14 @@ test("a space that the caller leaves out is still there for who types on, and ca
   await expect.element(page.getByRole("textbox")).toHaveValue("let rings");
 });
 
-test("typing replaces what others write into a field that was just entered", async () => {
+test("typing replaces what others write into the field, before and after the first key", async () => {
   const field = (value: string) => <TextField ariaLabel="Title" value={value} onCommit={onCommit} />;
   const render = show(field("Untitled"));
   await page.getByRole("textbox").click();
   render(field("By a client"));
-  await userEvent.keyboard("Blues{Enter}");
+  await userEvent.keyboard("Blu");
+  render(field("By another one"));
+  await userEvent.keyboard("es{Enter}");
   expect(onCommit.mock.calls).toEqual([["Blues"]]);
 });
 

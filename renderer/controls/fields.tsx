@@ -448,13 +448,14 @@ export const SubmitsAtOnce = createContext(false);
 
 /**
  * What a field shows: the text of `value`, or what was typed and not yet committed. Typing ends when it is set to
- * null, when the value changes from outside, and when the fields write to another place.
+ * null, when the fields write to another place, and that of a number also when it changes from outside.
  */
 function useDraft<T>(value: T, display: (value: T) => string): [string, (draft: string | null) => void] {
   const [typed, setTyped] = useState<{ text: string; value: T; place: string | null } | null>(null);
   // Asked only while there is a draft: all fields would be drawn again with every step of the cursor.
   const place = typed && use(EntryPlace);
-  const isTyping = typed !== null && Object.is(typed.value, value) && (typed.place ?? place) === place;
+  const isSameEntry = typeof value === "string" || Object.is(typed?.value, value);
+  const isTyping = typed !== null && isSameEntry && (typed.place ?? place) === place;
   if (typed && !isTyping) setTyped(null);
   else if (typed?.place === null) setTyped({ ...typed, place });
   return [
