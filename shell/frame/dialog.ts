@@ -18,8 +18,11 @@ const DOUBLE_PRESS_MS = 250;
 
 const DOUBLE_CLICK_MS = 500;
 
-/** What lies under a click that has closed a dialog is covered for as long as the click may be the first half of a double one. */
-const coverClicked = ({ clientX, clientY, timeStamp }: MouseEvent) => {
+/**
+ * What lies under a click that has closed a dialog or a menu is covered for as long as the click may be the first half of a
+ * double one.
+ */
+export const coverClicked = ({ clientX, clientY, timeStamp }: MouseEvent) => {
   const rest = timeStamp + DOUBLE_CLICK_MS - performance.now();
   if (rest <= 0) return;
   const cover = element("div", { className: "clicked" });

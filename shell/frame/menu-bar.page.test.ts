@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { FrameMenuItem } from "./contract.ts";
+import { element } from "./element.ts";
 import { createMenuBar } from "./menu-bar.ts";
+import "./frame.css";
 
 const accelerator = { ctrl: true, shift: false, alt: false, meta: false };
 const item = (id: number, label: string, key?: string): FrameMenuItem => ({
@@ -91,6 +93,19 @@ test("a menu that the pointer passes over on its way down stays at the click", a
   await userEvent.click(page.getByRole("menuitem", { name: "File" }));
   await userEvent.click(page.getByRole("menuitem", { name: "Note" }));
   expect(document.querySelector("[aria-expanded=true]")?.textContent).toBe("Note");
+});
+
+test("a double click on an entry presses nothing beneath", async () => {
+  const { clicked } = start();
+  const press = vi.fn();
+  await userEvent.click(page.getByRole("menuitem", { name: "File" }));
+  const { x, y } = page.getByRole("menuitem", { name: "New" }).element().getBoundingClientRect();
+  const beneath = element("button", { onpointerdown: press });
+  beneath.style.cssText = "position: fixed; inset: 0";
+  document.body.append(beneath);
+  await userEvent.dblClick(document.body, { position: { x: x + 5, y: y + 5 }, force: true });
+  expect(clicked).toEqual([1]);
+  expect(press).not.toHaveBeenCalled();
 });
 
 test("only the menu's own keys are taken from the page", () => {

@@ -1,4 +1,5 @@
 import type { Accelerator, FrameMenuItem } from "./contract.ts";
+import { coverClicked } from "./dialog.ts";
 import { element } from "./element.ts";
 
 type Item = Exclude<FrameMenuItem, { kind: "separator" }>;
@@ -86,10 +87,11 @@ export const createMenuBar = (click: (id: number) => void, opened: () => void = 
     levels.push(level);
   };
 
-  const choose = (depth: number, index: number) => {
+  const choose = (depth: number, index: number, press?: PointerEvent) => {
     const item = levels[depth]!.items[index];
     if (item?.kind !== "item") return;
     close();
+    if (press) coverClicked(press);
     click(item.id);
   };
 
@@ -116,7 +118,7 @@ export const createMenuBar = (click: (id: number) => void, opened: () => void = 
         highlight(depth, index);
         expand(depth);
       });
-      row.addEventListener("pointerup", () => choose(depth, index));
+      row.addEventListener("pointerup", (event) => choose(depth, index, event));
       level.items.push(item);
       level.rows.push(row);
       container.append(row);
