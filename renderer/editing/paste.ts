@@ -18,6 +18,7 @@ import {
   MAX_VOICES,
   type MasterBarModel,
   type SongModel,
+  simileSourceBarIndex,
   TICK_TOLERANCE,
   type TimeSignature,
   tupletAt,
@@ -79,7 +80,9 @@ export const pasteBeats =
     const splices = [...written.splices];
     let { bars } = written;
     const time = sumOf(voiceAt(model, start)?.beats.slice(0, start.beatIndex) ?? []);
-    const replacedBars = written.splices.map((splice) => track.bars[splice.barIndex]);
+    const replacedBars = written.splices.map(
+      ({ barIndex }) => track.bars[simileSourceBarIndex(track.bars, barIndex)],
+    );
     for (const [voiceIndex, parts] of voices) {
       const isPlayed = replacedBars.some((bar) =>
         bar?.voices[voiceIndex]?.beats.some(({ isRest }) => !isRest),

@@ -342,12 +342,14 @@ test.each([
 
 test("from the second voice, whole bars leave the notes of the first alone", () => {
   const copied = "q q q q / h@3:1 h@1:0";
-  const before = song(`${copied} | w@3:5 / rw | rw / rw`);
+  const repeat = "+simileMark=simple rw";
+  const before = song(`${copied} | rw / rw | w@3:5 / rw | ${repeat}`);
   const payload = extractBeats(before, { anchor: at(0), focus: at(0, 3) })!;
   const pastedAt = (barIndex: number) =>
     edited(before, collapseTo({ ...at(barIndex), voiceIndex: 1 }), [pasteBeats(payload)]);
-  expect(pastedAt(1)).toEqual(song(`${copied} | w@3:5 / h@3:1 h@1:0 | rw / rw`));
-  expect(pastedAt(2)).toEqual(song(`${copied} | w@3:5 / rw | ${copied}`));
+  expect(pastedAt(1)).toEqual(song(`${copied} | ${copied} | w@3:5 / rw | ${repeat}`));
+  expect(pastedAt(2)).toEqual(song(`${copied} | rw / rw | w@3:5 / h@3:1 h@1:0 | ${repeat}`));
+  expect(pastedAt(3)).toEqual(song(`${copied} | rw / rw | w@3:5 / rw | w@3:5 / h@3:1 h@1:0`));
 });
 
 test("a bar that repeats another is copied with the music that it plays", () => {
