@@ -46,6 +46,12 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
   );
 });
 
+test("who begins at the start screen has the guitar of any new song", async () => {
+  await client().call("addTrack", { preset: "standard" });
+  const [first, added] = tracksNow();
+  expect(first).toEqual({ ...added, name: "Guitar" });
+});
+
 test("the next beat of a full bar is its rest, also at the end of the song", async () => {
   open("q@1:5 rq rh");
   expect(await client().call("insertBeat", beat(0))).toMatchObject({

@@ -1,8 +1,7 @@
-import { createEmptySong } from "@quavrelle/model";
 import { Component, type ErrorInfo, type ReactNode, useEffect } from "react";
 import { useStore } from "zustand";
 import { IconClose, IconError, ToolButton } from "../controls/index.ts";
-import { scoreStore } from "../editing/index.ts";
+import { createStartSong, scoreStore } from "../editing/index.ts";
 import { flushAutosave } from "../files/index.ts";
 import { clearError, dialogStore, useT, windowStore } from "../state/index.ts";
 import { fillStartScreen } from "./start-screen.tsx";
@@ -39,7 +38,7 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { error
 
   /** Starts again with a clean window. The unsaved work is offered there; what no disk holds stays open behind it. */
   #recover = async () => {
-    if (await flushAutosave()) scoreStore.replaceDocument(createEmptySong({ title: "" }));
+    if (await flushAutosave()) scoreStore.replaceDocument(createStartSong());
     const { exportCount } = windowStore.getState();
     windowStore.reset();
     // Those files are still on their way.

@@ -118,6 +118,7 @@ export {
 } from "./notes.ts";
 export { graceNoteOnString, isValidArticulation, stringNoteAtCursor } from "./notes-that-fit.ts";
 export {
+  createStartSong,
   documentViewStore,
   holdSelection,
   type ReplaceOptions,

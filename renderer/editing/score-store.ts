@@ -1,7 +1,7 @@
 import {
   type ConversionWarning,
   clampSelection,
-  createEmptySong,
+  createPresetSong,
   DEFAULT_DOCUMENT_VIEW,
   type DocumentView,
   type EditCommand,
@@ -144,6 +144,10 @@ export const documentViewStore = createPageStore<DocumentView, DocumentViewActio
   }),
 );
 
+/** The song behind the start screen, where AI clients can begin. It has no title: the window calls it untitled. */
+export const createStartSong = (): SongModel =>
+  createPresetSong("standard", { title: "", trackName: "Guitar" });
+
 /** The open song with its selection, history and file: the one owner of the document. */
 type ScoreStore = PageStore<ScoreFields, ScoreActions>;
 
@@ -156,8 +160,7 @@ export const scoreStore = createScoreStore(playbackStore, documentViewStore);
  */
 export function createScoreStore(playback: PlaybackStore, documentView?: DocumentViewStore): ScoreStore {
   return createPageStore<ScoreFields, ScoreActions>(
-    // The song behind the start screen has no title: the window calls it untitled in the user's language.
-    { ...documentFields(createEmptySong({ title: "" })), documentInstance: 0, songInstance: 0 },
+    { ...documentFields(createStartSong()), documentInstance: 0, songInstance: 0 },
     ({ getState, setState }) => {
       let group: EditGroup | null = null;
 
