@@ -124,8 +124,8 @@ function placeTrackNames(
     const last = staves[lastStaff];
     if (!first || !last) return [];
     const center = (first.top + staffBottomOf(last)) / 2;
+    if (orientation === "horizontal") return [{ x: right, y: center, size, text, orientation }];
     const width = textWidth(text, size, metrics.textAdvanceRatios);
-    if (orientation === "horizontal") return [{ x: right - width, y: center, size, text, orientation }];
     const room = trackNameRoom(staves, slot, center, systemHeight) - gap;
     const scale = Math.min(1, room / width);
     return [{ x: right - size / 2, y: center + (width * scale) / 2, size: size * scale, text, orientation }];

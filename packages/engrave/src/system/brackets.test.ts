@@ -149,7 +149,8 @@ test.each(["vertical", "horizontal"] as const)(
     const width = widthOf("Ld.");
     const middle = orientation === "vertical" ? name!.y - width / 2 : name!.y;
     expect(middle).toBeCloseTo((Math.min(...ys) + Math.max(...ys)) / 2);
-    const right = orientation === "vertical" ? name!.x + 0.6 : name!.x + width;
+    const right = orientation === "vertical" ? name!.x + 0.6 : name!.x;
+    expect(name!.anchor).toBe(orientation === "vertical" ? undefined : "end");
     expect(right).toBeLessThan(Math.min(...lines.map(({ x }) => x)));
   },
 );

@@ -236,6 +236,7 @@ export function resolveTrackNames(
 
 export const emitTrackNames = (names: readonly PlacedTrackName[]): readonly Primitive[] =>
   names.map(({ text: name, x, y, size, orientation }) => {
-    const label = text(name, x, y, size, undefined, "scoreInfo");
-    return orientation === "vertical" ? { ...label, orientation } : label;
+    const isVertical = orientation === "vertical";
+    const label = text(name, x, y, size, isVertical ? undefined : "end", "scoreInfo");
+    return isVertical ? { ...label, orientation } : label;
   });

@@ -136,6 +136,7 @@ export interface PlacedBracket {
 }
 
 export interface PlacedTrackName {
+  /** Where a horizontal name ends, whatever the font; the middle of a vertical one. */
   readonly x: number;
   readonly y: number;
   /** Of the text; a long vertical name is smaller. */
