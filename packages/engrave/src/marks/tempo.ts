@@ -147,7 +147,9 @@ function emitRamps(
   const thickness = metrics.spannerLineThickness * pxPerSpace;
   return ramps.flatMap(({ from, to, markIndex, word, wordWidth, continues }) => {
     const mark = markIndex === undefined ? undefined : marks[markIndex];
-    const x = mark ? markXs[markIndex!]! + markWidth(mark, scene) : Math.max(xAt(from), leastX);
+    // From the bar before, the dashes go on at once.
+    const start = from === 0 && !bar.isHead ? bar.x : xAt(from);
+    const x = mark ? markXs[markIndex!]! + markWidth(mark, scene) : Math.max(start, leastX);
     const lineX = x + wordWidth * pxPerSpace + gap / 2;
     const endMark = marks.findLastIndex((candidate) => candidate.position === to);
     const endX = continues ? bar.contentX + bar.contentWidth : (markXs[endMark] ?? xAt(to)) - gap;
