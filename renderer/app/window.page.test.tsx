@@ -584,6 +584,16 @@ describe.each([
   });
 });
 
+test("a double click that opens the neck writes no note there", async () => {
+  await open("w@3:5 | w");
+  await scoreIsShown();
+  const { model } = scoreStore.getState();
+  const { x, y } = page.getByRole("tab", { name: "Fretboard" }).element().getBoundingClientRect();
+  await userEvent.dblClick(document.body, { position: { x: x + 20, y: y + 15 }, force: true });
+  await expect.element(page.getByRole("slider", { name: "Frets shown" })).toBeVisible();
+  expect(scoreStore.getState().model).toBe(model);
+});
+
 test("in a window that is too narrow for the toolbar only that moves to its last button", async () => {
   await page.viewport(720, 422);
   await open("q q");

@@ -22,8 +22,9 @@ type Press = Pick<PointerEvent, "button" | "timeStamp"> & PointOfWindow;
 const DOUBLE_CLICK_MS = 500;
 
 /**
- * The second half of a double click does nothing where the first has opened or closed a dialog, or left the start screen: it was
- * meant for that, and would close the dialog again or change what has come into its place. Gives the function that ends this.
+ * The second half of a double click does nothing where the first has opened or closed a dialog or the panel under the score, or
+ * left the start screen: it was meant for that, and would close the dialog again or change what has come into its place. Gives
+ * the function that ends this.
  */
 export function endDoubleClicks(): () => void {
   let last: PointerEvent | null = null;
@@ -54,4 +55,4 @@ export function endDoubleClicks(): () => void {
 }
 
 /** What a click opens or closes; all else is one place. */
-const PLACES = ".dialog-backdrop, .welcome";
+const PLACES = ".dialog-backdrop, .welcome, .bottom-panel.is-open";
