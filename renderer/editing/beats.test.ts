@@ -81,8 +81,6 @@ test.each<[string, string, Selection, EditCommand, string | null, number]>([
     "3(q. rq. e)",
     1,
   ],
-  ["in a silent bar, which gets no longer", "rw", cursor(0), insertBeat("quarter"), "rq rq rh", 0],
-  ["behind that silence, where there is no room", "rw", cursor(0), insertBeatAfter("quarter"), "rq rq rh", 0],
   ["before a selection, which stays with its notes", "q e s", range(1, 2), insertBeat(), "q re e s", 3],
 ])("a rest is inserted: %s", (_, before, selection, command, after, beatIndex) => {
   const result = edited(before, selection, command);

@@ -21,13 +21,10 @@ import {
   findDiagram,
   getBeat,
   isCollapsed,
-  isExemptBar,
   isIntegerInRange,
   isPlainRest,
   isSameChordName,
-  isSameValue,
   isWhammyCurve,
-  lacksBeat,
   MAX_FRET,
   NOTE_VALUES,
   type NoteValue,
@@ -46,7 +43,6 @@ import {
 } from "@quavrelle/model";
 import { atMoment } from "./moments.ts";
 import { closePickup } from "./pickup-parts.ts";
-import { withRestsBehind } from "./rests.ts";
 import {
   asDeed,
   asSetting,
@@ -79,14 +75,11 @@ export const insertBeat = (duration?: NoteValue): EditCommand =>
     const before = { model, selection, label: "command.insertRest", opposite } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, place), duration)]);
     if (result === before) return null;
-    if (isCollapsed(selection)) return withinSilence(before, result, place);
-    return { ...result, selection: selectionAfter([result.change!], selection) };
+    const isCursor = isCollapsed(selection);
+    return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
   }, true);
 
-/**
- * The same behind the selected beats, and the cursor goes there. In a voice without beats there is none to be behind, nor
- * behind a bar's silence.
- */
+/** The same behind the selected beats, and the cursor goes there. In a voice without beats there is none to be behind. */
 export const insertBeatAfter =
   (duration?: NoteValue): EditCommand =>
   (state) => {
@@ -94,8 +87,7 @@ export const insertBeatAfter =
     const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
     const count = voiceAt(model, neighbour)?.beats.length ?? 0;
-    const isAtEnd = isCollapsed(selection) && endBeatIndex === count - 1;
-    if (count === 0 || (isAtEnd && isSilentToItsEnd(model, neighbour))) {
+    if (count === 0) {
       const begun = insertBeat(duration)(state);
       return begun && { ...begun, label: "command.insertBeat" };
     }
@@ -104,20 +96,8 @@ export const insertBeatAfter =
     const opposite = { at: cursor, does: "deleteBeat" };
     const before = { model, selection: cursor, label: "command.insertBeat", opposite } as const;
     const result = spliceBeats(before, place, 0, [restLike(getBeat(model, neighbour), duration)]);
-    return result === before ? null : withinSilence(before, result, place);
+    return result === before ? null : result;
   };
-
-/** A bar that is silent to its end gets no longer by another rest: those behind that give what it takes. */
-function withinSilence(before: CommandResult, result: CommandResult, place: CursorPosition): CommandResult {
-  if (!isSilentToItsEnd(before.model, place)) return result;
-  const kept = withRestsBehind(result, place, Number.NEGATIVE_INFINITY);
-  return isSameValue(voiceAt(kept.model, place), voiceAt(before.model, place)) ? before : kept;
-}
-
-const isSilentToItsEnd = (model: SongModel, place: BeatAddress): boolean =>
-  voiceAt(model, place)?.beats.every(isPlainRest) === true &&
-  !isExemptBar(model.masterBars[place.barIndex]) &&
-  !lacksBeat(model, place);
 
 /** A rest of that length, or as long as the beat, dots and tuplet included. */
 function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): BeatModel {
