@@ -65,8 +65,8 @@ interface ConnectionContext {
   readonly systemLeft: number;
   /** Where the room for notes ends in the last bar: at its line, or before the signatures of the next system. */
   readonly notesRight: number;
-  /** Where bars meet. */
-  readonly barLines: readonly number[];
+  /** What stands where bars meet: their lines, repeat signs and signatures. */
+  readonly barSigns: readonly HorizontalSpan[];
   readonly metrics: EngraveMetrics;
   readonly pxPerSpace: number;
 }
@@ -198,14 +198,14 @@ function pickLabelSite(sites: readonly LabelSite[], ties: readonly LabelSite[]):
 function emitLabel(
   label: string,
   { middle, slope, isDown }: LabelSite,
-  { staff, barLines, metrics, pxPerSpace: px }: ConnectionContext,
+  { staff, barSigns, metrics, pxPerSpace: px }: ConnectionContext,
 ): TextPrimitive {
   const size = metrics.effectTextSize * px;
   const width = textWidth(label, size, metrics.textAdvanceRatios);
   const distance = metrics.onNoteGap * px + size / 2 + (slope * width) / 2;
   const y = besideLines(middle.y + (isDown ? distance : -distance), isDown, staff);
   const isOnStaff = y > staff.top && y < staffBottomOf(staff);
-  return text(label, isOnStaff ? besideBarLines(middle.x, width, barLines, px) : middle.x, y, size, "middle");
+  return text(label, isOnStaff ? besideSigns(middle.x, width, barSigns, px) : middle.x, y, size, "middle");
 }
 
 /** The nearest place off the staff's lines, outwards from the arc: on a line a letter is hard to read. */
@@ -222,16 +222,18 @@ export function besideLines(
 /** The part of a line gap by which a label may come nearer to its arc: small letters don't fill their height. */
 const SLACK = 0.25;
 
-/** The nearest x at which a text of that width stands clear of the bar lines. */
-function besideBarLines(x: number, width: number, barLines: readonly number[], px: number): number {
-  const distance = width / 2 + BAR_LINE_GAP * px;
-  const crossed = barLines.find((barLine) => Math.abs(barLine - x) < distance);
-  if (crossed === undefined) return x;
-  return x < crossed ? crossed - distance : crossed + distance;
+/** The nearest x at which a text of that width stands clear of the signs. */
+function besideSigns(x: number, width: number, signs: readonly HorizontalSpan[], px: number): number {
+  const distance = width / 2 + SIGN_GAP * px;
+  const crossed = signs.find(({ left, right }) => x > left - distance && x < right + distance);
+  if (!crossed) return x;
+  return 2 * x < crossed.left + crossed.right ? crossed.left - distance : crossed.right + distance;
 }
 
-/** Staff spaces between a label and a bar line. */
-const BAR_LINE_GAP = 0.4;
+type HorizontalSpan = Pick<Ink, "left" | "right">;
+
+/** Staff spaces between a label and the signs where bars meet. */
+const SIGN_GAP = 0.4;
 
 /** A slide into or out of one note; nothing for a kind that is not known. */
 function emitSlideMark(

@@ -229,16 +229,20 @@ test("a slide out of an artificial harmonic at the end of a line runs on from th
   expect(slide!.x2).toBeGreaterThan(slide!.x + 1);
 });
 
-test("the label of a slide over a bar line stands beside the bar line", () => {
+test.each([
+  ["the bar line", "h h@3:5+slide=legato | e@3:7 e q h"],
+  ["the dots of a repeat", "h h@3:5+slide=legato :| e@3:7 e q h"],
+  ["a new time signature", "h h@3:5+slide=legato | 3/4 e@3:7 e h"],
+])("the label of a slide over a bar line stands beside %s", (_, text) => {
   const fields = { "tracks[0].showStandardNotation": false, barNumberDisplay: "hide" };
-  const model = withFields(song("h h@3:5+slide=legato | e@3:7 e q h"), fields);
-  const primitives = drawn(model, { layoutMode: "horizontal", width: 40 });
+  const primitives = drawn(withFields(song(text), fields), { layoutMode: "horizontal", width: 40 });
   const label = primitives.find((item) => item.kind === "text" && item.text === "sl.");
-  const barLines = primitives.flatMap((item) =>
-    item.kind === "line" && item.role === "barSeparator" ? item.x : [],
-  );
+  const signs = primitives.flatMap((item) => {
+    if (item.kind === "line") return item.role === "barSeparator" ? item.x : [];
+    return item.kind === "glyph" && /^(repeatDot|timeSig)/.test(item.glyph) ? item.x : [];
+  });
   if (label?.kind !== "text") throw new Error("no label");
-  expect(Math.min(...barLines.map((x) => Math.abs(x - label.x)))).toBeGreaterThan(1);
+  expect(Math.min(...signs.map((x) => Math.abs(x - label.x)))).toBeGreaterThan(1);
 });
 
 test("the label of a steep slur stands higher, clear of its upper end", () => {

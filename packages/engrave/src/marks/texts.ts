@@ -58,7 +58,7 @@ export const headX = ({ x, ornaments, repeatWidth }: AlignedBar, px: number): nu
   x + (ornaments.left?.width ?? 0) * px - repeatWidth;
 
 /** Where the signatures at the head of a bar end. */
-export const signaturesRight = ({ bar, staffBar }: StaffBarScene): number =>
+export const signaturesRight = ({ bar, staffBar }: Pick<StaffBarScene, "bar" | "staffBar">): number =>
   bar.contentX - staffBar.barNumber.width - bar.repeatWidth;
 
 /** What its lines take of a bar, in staff spaces. */

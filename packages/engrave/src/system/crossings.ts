@@ -7,6 +7,7 @@ import { noteAnchorLookup } from "../links/note-anchors.ts";
 import { closeTopLookup } from "../marks/close-marks.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { resolveSystemSpans } from "../marks/spanners.ts";
+import { signaturesRight } from "../marks/texts.ts";
 import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "../places.ts";
 import type { AlignedStaff, AlignedSystem, NearbyBars, PlacedBar, SystemFrame } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
@@ -48,7 +49,10 @@ export function emitCrossings(
     },
     systemLeft,
     notesRight: lastBar.contentX + lastBar.contentWidth,
-    barLines: system.bars.slice(1).map(({ x }) => x),
+    barSigns: system.bars.slice(1).map((bar, index) => ({
+      left: bar.x - system.bars[index]!.ornaments.right.width * pxPerSpace,
+      right: signaturesRight({ bar, staffBar: bar.origin.staffAt(staffIndex) }),
+    })),
   });
   const whammies = emitWhammies({
     ...common,
