@@ -294,6 +294,17 @@ describe("keys go where one writes", () => {
     expect(focusNow()).toBe("New");
   });
 
+  test("Tab brings the whole control into view", async () => {
+    const open = page.getByRole("button", { name: "Open" }).element();
+    const tools = open.closest<HTMLElement>('[data-region="tools"]')!;
+    const rightOf = (element: Element) => Math.round(element.getBoundingClientRect().right);
+    tools.style.cssText = `overflow: auto; white-space: nowrap; width: ${open.getBoundingClientRect().left + 10}px`;
+    expect(rightOf(open)).toBeGreaterThan(rightOf(tools));
+    await userEvent.keyboard("{F6}{F6}{Tab}");
+    expect(focusNow()).toBe("Open");
+    expect(rightOf(open)).toBeLessThanOrEqual(rightOf(tools));
+  });
+
   test("F6 returns to the control that was left", async () => {
     await userEvent.keyboard("{F6}{F6}{Tab}");
     const left = focusNow();

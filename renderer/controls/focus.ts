@@ -91,7 +91,10 @@ export const moveWithinRegion = (region: Region, step: 1 | -1): void => moveAmon
 
 export function moveAmong(stops: readonly HTMLElement[], step: 1 | -1): void {
   const at = stops.indexOf(document.activeElement as HTMLElement);
-  stops.at((at + step) % stops.length)?.focus();
+  const next = stops.at((at + step) % stops.length);
+  next?.focus();
+  // The browser leaves one where it is that is partly in view.
+  next?.scrollIntoView({ block: "nearest", inline: "nearest" });
 }
 
 const tabStopsOf = (region: Region): readonly HTMLElement[] =>
