@@ -8,7 +8,7 @@ import {
 } from "@quavrelle/model";
 import { glyphAdvance } from "@quavrelle/paint";
 import { smallHeadsSpan } from "../bends/helper-heads.ts";
-import { releaseArrows } from "../bends/shapes.ts";
+import { arrowsBehind } from "../bends/shapes.ts";
 import { slideMarkWidth } from "../links/emit-connections.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { TiedNoteDisplay } from "../options.ts";
@@ -249,7 +249,7 @@ function buildCells(events: readonly Event[], voiceCount: number, options: Colum
         : Math.max(
             linkWidthOf(event, isLone, metrics) * scale,
             besideRoom(frets[index]!) * scale,
-            staff.kind === "tab" ? releaseWidthOf(beat) : 0,
+            staff.kind === "tab" ? arrowsWidthOf(beat, isGrace) : 0,
           ),
       restOffset: isRest ? restOffsetOf(voiceIndex, shownVoices, metrics) : 0,
       restAvoided: false,
@@ -320,12 +320,12 @@ function linkWidthOf(
   return width;
 }
 
-/** Room on tablature for bends that come down: their arrows stand side by side, and are no smaller at grace notes. */
-const releaseWidthOf = ({ notes }: BeatModel): number =>
+/** Room on tablature for the arrows of bends, which stand side by side, and are no smaller at grace notes. */
+const arrowsWidthOf = ({ notes }: BeatModel, isGrace: boolean): number =>
   Math.max(
     0,
     ...notes.map(({ bend, tiedToPrevious }) =>
-      bend ? ARROW_WIDTH * releaseArrows(bend, tiedToPrevious === true) : 0,
+      bend ? ARROW_WIDTH * arrowsBehind(bend, tiedToPrevious === true, isGrace) : 0,
     ),
   );
 

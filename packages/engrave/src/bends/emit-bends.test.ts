@@ -294,6 +294,19 @@ test.each([
   expect(Math.max(...down!)).toBeLessThan(next!.x);
 });
 
+test("the arrow of a bent grace note rises beside its fret, not through it", () => {
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 2, fret: 8, bend: FULL }] };
+  const fields = {
+    "tracks[0].bars[0].voices[0].beats[1].grace": grace,
+    "tracks[0].showStandardNotation": false,
+  };
+  const model = withFields(song("q@2:5 q@2:9 q q"), fields);
+  const primitives = drawn(model, { layoutMode: "horizontal", width: 10 });
+  const fret = primitives.find((item) => item.kind === "text" && item.text === "8") as TextPrimitive;
+  const [arrow] = arrowHeads(primitives);
+  expect(arrow![0]!.x).toBeGreaterThan(fret.x + widthOf("8", fret.size) + 0.3);
+});
+
 test("strings that begin bent move in one line", () => {
   const release = bend("release", [0, 4], [60, 0]);
   const struck = bend("prebendRelease", [0, 4], [60, 0]);

@@ -24,12 +24,16 @@ export function bendRender(bend: Bend, isTied: boolean, normalizeOffsets: boolea
   return { points: rise && bend.type === "prebend" ? points.slice(0, 1) : points, rise };
 }
 
-/** The arrows that tablature draws behind the fret of a bend that goes up and comes down; 0 for any other. */
-export function releaseArrows(bend: Bend, isTied: boolean): number {
+/**
+ * The arrows for which tablature keeps room behind a fret: those of a bend that goes up and comes down. Behind a grace
+ * note there is none for any other, either.
+ */
+export function arrowsBehind(bend: Bend, isTied: boolean, isGrace: boolean): number {
   const { points, rise } = bendRender(bend, isTied, true) ?? { points: [], rise: false };
-  if (!points.some(({ value }, index) => value < (points[index - 1]?.value ?? 0))) return 0;
+  const changes = points.slice(1).map(({ value }, index) => value - points[index]!.value);
+  if (!changes.some((change) => change < 0 || (isGrace && change > 0))) return 0;
   if (rise) return 1;
-  return points[0]!.value === 0 ? 2 : 0;
+  return points[0]!.value === 0 ? Math.min(2, changes.filter(Boolean).length) : 0;
 }
 
 /** The drawable points of a beat's whammy; undefined for a rest and for a beat without one. */
