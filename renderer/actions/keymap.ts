@@ -89,7 +89,7 @@ const bindingIndexOf = remember(
     new Map(keymap.toReversed().map((binding) => [binding.combo, binding])),
 );
 
-export interface ResolvedBinding {
+interface ResolvedBinding {
   readonly binding: KeyBinding;
   /** The cursor move extends the selection. */
   readonly extend: boolean;
