@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { serializeSong } from "@quavrelle/model";
@@ -62,7 +62,7 @@ test("the start screen is drawn before its program is there, and stays as it was
 });
 
 test("a second start brings the first one back as it was, and hands its files over", async () => {
-  const { frame, document, home, startSecond } = await startForTest();
+  const { frame, document, home, dataDirectory, startSecond } = await startForTest();
   await document.evaluate(() => {
     const opened: string[] = [];
     Object.assign(window, { opened });
@@ -72,12 +72,19 @@ test("a second start brings the first one back as it was, and hands its files ov
   const session = await frame.context().newCDPSession(frame);
   const { windowId } = await session.send("Browser.getWindowForTarget");
   const state = async () => (await session.send("Browser.getWindowBounds", { windowId })).bounds.windowState;
-  for (const windowState of ["maximized", "minimized"] as const) {
+  const become = async (windowState: "maximized" | "minimized") => {
     await session.send("Browser.setWindowBounds", { windowId, bounds: { windowState } });
     await eventually(windowState, async () => (await state()) === windowState);
-    // The program looks where its window is four times a second.
-    await sleep(600);
-  }
+  };
+  const settings = join(dataDirectory, "settings.json");
+  await become("maximized");
+  await eventually(
+    "the kept bounds",
+    () => existsSync(settings) && /"isMaximized": ?true/.test(readFileSync(settings, "utf8")),
+  );
+  await become("minimized");
+  // The program looks where its window is four times a second.
+  await sleep(600);
   const folder = join(home, "songs");
   mkdirSync(folder);
   writeFileSync(join(folder, "a.gp"), "");

@@ -1,6 +1,6 @@
 import { createSocket } from "node:dgram";
 import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
@@ -162,12 +162,8 @@ test("what songs and settings hold reaches the page as it is, however long and w
 });
 
 test("sound runs without a click", async () => {
-  const state = await program.document.evaluate(async () => {
-    const context = new AudioContext();
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    return { state: context.state, moves: context.currentTime > 0 };
-  });
-  expect(state).toEqual({ state: "running", moves: true });
+  const context = await program.document.evaluateHandle(() => new AudioContext());
+  await expect.poll(() => context.evaluate(({ currentTime }) => currentTime)).toBeGreaterThan(0);
 });
 
 test("the microphone opens only while audio input is on, the camera never", async () => {
@@ -204,18 +200,18 @@ test("no page sends anything by a call either", async () => {
   const packets = createSocket("udp4", () => heard.push("packet"));
   const server = createServer(() => heard.push("connection"));
   await new Promise<void>((resolve) => packets.bind(0, "127.0.0.1", resolve));
-  const { port } = packets.address();
-  await new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve));
-  await program.document.evaluate(async (address) => {
-    const turn = { urls: `turn:${address}?transport=tcp`, username: "a", credential: "b" };
-    const call = new RTCPeerConnection({ iceServers: [{ urls: `stun:${address}` }, turn] });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const ports = [packets.address().port, (server.address() as AddressInfo).port];
+  await program.document.evaluate(async ([stunPort, turnPort]) => {
+    const turn = { urls: `turn:127.0.0.1:${turnPort}?transport=tcp`, username: "a", credential: "b" };
+    const call = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${stunPort}` }, turn] });
     call.createDataChannel("out");
     const over = new Promise((resolve) => {
       call.onicecandidate = ({ candidate }) => candidate || resolve(null);
     });
     await call.setLocalDescription(await call.createOffer());
     await over;
-  }, `127.0.0.1:${port}`);
+  }, ports);
   expect(heard).toEqual([]);
   packets.close();
   server.close();
