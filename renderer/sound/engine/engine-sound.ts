@@ -1,7 +1,7 @@
 import { remember } from "@quavrelle/model";
 import type { EngineMessage } from "@quavrelle/sequence";
 import { isLate, type PedalChain } from "../pedals/pedal-modules.ts";
-import { PedalRack } from "../rack/pedal-rack.ts";
+import { PedalRack, type RackInput } from "../rack/pedal-rack.ts";
 import type { TrackRoute } from "../rack/routes.ts";
 import { generateBodyIr, type PickupResonanceFor } from "../rack/transducer.ts";
 import { createDrumMachine, type DrumMachine } from "../voices/drum-machine.ts";
@@ -11,7 +11,13 @@ import {
   createSubtractiveVoiceSource,
   type InstrumentVoiceSource,
 } from "../voices/oscillator-source.ts";
-import { channelOfVoiceId, createInstrumentRouter, isHeldNote, VoicePool } from "../voices/voice-pool.ts";
+import {
+  channelOfVoiceId,
+  createInstrumentRouter,
+  isHeldNote,
+  recipeFor,
+  VoicePool,
+} from "../voices/voice-pool.ts";
 import { createSilentStringVoiceSource, type VoiceSource } from "../voices/voice-source.ts";
 import { createWorkletKarplusVoiceSource } from "../voices/worklet-source.ts";
 import type { EngineSettings } from "./engine-settings.ts";
@@ -81,10 +87,10 @@ export class EngineSound {
   /** What is due at one time is heard at one time: a track starts as much earlier as its pedals are late. */
   play(message: EngineMessage, dueTime: number): void {
     const track = trackOf(message);
-    if (message.kind === "noteHeld" && !isHeldNote(track!, message.articulation, this.#options.settings))
-      return;
+    const { settings } = this.#options;
+    if (message.kind === "noteHeld" && !isHeldNote(track!, message.articulation, settings)) return;
     // Pedals that get nothing to hear may rest.
-    if (track !== null && !this.#isMuted(track)) this.rack.wake(track);
+    if (track !== null && !this.#isMuted(track)) this.rack.wake(track, inputOf(message, track, settings));
     const atTime = track === null ? dueTime : dueTime - this.rack.delayOf(track);
     switch (message.kind) {
       case "noteOn":
@@ -212,4 +218,11 @@ const forceOf = (velocity: number): number =>
 function trackOf(message: EngineMessage): number | null {
   if ("voiceId" in message) return channelOfVoiceId(message.voiceId);
   return message.kind === "drumHit" ? message.trackIndex : null;
+}
+
+/** By which way into the rack the track sounds. */
+function inputOf(message: EngineMessage, track: number, settings: EngineSettings): RackInput {
+  if (message.kind === "drumHit") return "percussion";
+  const articulation = "articulation" in message ? message.articulation : undefined;
+  return recipeFor(track, articulation, settings) ? "instrument" : "string";
 }

@@ -6,7 +6,7 @@ import { DEFAULT_KEY, isSameRoute, planEntries, type TrackRoute, UNMIXED } from 
 import { createTransducer, type PickupResonanceFor, pickupResonanceOf } from "./transducer.ts";
 
 /** What kind of sound enters the rack. */
-type RackInput = "string" | "live" | "instrument" | "percussion";
+export type RackInput = "string" | "live" | "instrument" | "percussion";
 
 interface PedalRackOptions extends Pick<MasterSection, "mix" | "bodyIrs" | "drumBus" | "instrumentBus"> {
   readonly context: BaseAudioContext;
@@ -120,9 +120,9 @@ export class PedalRack {
     for (const entry of this.#entries.values()) entry.prepare();
   }
 
-  /** To be called before the track sounds. */
-  wake(trackIndex: number): void {
-    this.#entryOf(trackIndex).wake();
+  /** To be called before the track sounds. What goes past all pedals wakes none. */
+  wake(trackIndex: number, input: RackInput = "string"): void {
+    if (this.#hasPedals(input, trackIndex)) this.#entryOf(trackIndex).wake();
   }
 
   /** Whether all pedals are silent. */
@@ -220,10 +220,15 @@ export class PedalRack {
   }
 
   #targetFor(input: RackInput, trackIndex: number): AudioNode {
+    if (!this.#hasPedals(input, trackIndex))
+      return input === "percussion" ? this.#options.drumBus : this.#options.instrumentBus;
     const entry = this.#entryOf(trackIndex);
-    if (input === "string") return entry.strings;
-    if (input === "live" || this.#keyOfTrack.has(trackIndex)) return entry.direct;
-    return input === "percussion" ? this.#options.drumBus : this.#options.instrumentBus;
+    return input === "string" ? entry.strings : entry.direct;
+  }
+
+  /** Drums and oscillators on a track without a route have none. */
+  #hasPedals(input: RackInput, trackIndex: number): boolean {
+    return input === "string" || input === "live" || this.#keyOfTrack.has(trackIndex);
   }
 
   /** The track's entry; the default entry for a track without a route. */

@@ -62,3 +62,12 @@ test("of more than fifteen different boards, the last plays through one of the s
   rack.setTrackRoutes(new Map(routes.entries()));
   expect([14, 15, 16].map((track) => rack.channelOutputs.get(track))).toEqual([15, 2, 1]);
 });
+
+test("drums and oscillators that go past all pedals wake none", () => {
+  const rack = createRack();
+  rack.wake(0, "percussion");
+  rack.wake(0, "instrument");
+  expect(rack.isResting).toBe(true);
+  rack.wake(0, "string");
+  expect(rack.isResting).toBe(false);
+});

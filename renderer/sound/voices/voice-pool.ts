@@ -105,7 +105,7 @@ export interface ChannelInstruments {
 }
 
 /** By which recipe a channel plays a note; null for strings. */
-function recipeFor(
+export function recipeFor(
   channel: number,
   articulation: NoteArticulation | undefined,
   { programs, instruments }: ChannelInstruments,
