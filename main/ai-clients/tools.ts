@@ -396,7 +396,7 @@ export const appTools: readonly WindowToolEntry[] = [
       "errors is refused and the errors are returned, and so is one made from an old copy, when others have changed " +
       "the song since you read song://current. For partial changes the individual tools are safer, and they can be " +
       "undone. What they cannot do is done here: change the value of a note that is there, take notes away, write " +
-      "dotted notes and tuplets, or put a bar before the first. The song then has no file until the user saves it. " +
+      "dotted notes, tuplets and further voices, or put a bar before the first. The song then has no file until the user saves it. " +
       songNames,
     input: {
       song: anyRecord.describe(
