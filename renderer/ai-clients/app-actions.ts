@@ -1,5 +1,5 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import { isSameList, isSameValue, isSilent, type SongModel } from "@quavrelle/model";
+import { getBeat, isSameList, isSameValue, isSilent, type SongModel } from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -120,7 +120,7 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
   const { song } = action;
   const { model: before, selection, isCursorPlaced, undoStack } = scoreStore.getState();
   const isChanged = hasCopy(client);
-  const isRevised = isChanged && hasSameTracksAndBars(before, song);
+  const isRevised = isRevision(action, client);
   // In a long history the first steps are forgotten: any of them may have been the user's.
   const isAllKnown = (undoStack[0]?.model ?? before) === sentSong;
   const isAllByClients = isAllKnown && undoStack.every((step) => step.isByClient);
@@ -147,6 +147,16 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
     data: { trackCount, barCount, undoCleared: true },
   };
 }
+
+/** Whether the client sends the open song back with the same tracks and bars: the user goes on with what they are at. */
+const isRevision = ({ song }: ReplaceAction, client: string): boolean =>
+  hasCopy(client) && hasSameTracksAndBars(scoreStore.getState().model, song);
+
+/** Whether a text that the user is typing still has its place afterwards, and so needn't get into the song before. */
+export const leavesTyping = (action: AppAction, client: string): boolean =>
+  action.kind === "replaceDocument" &&
+  isRevision(action, client) &&
+  getBeat(action.song, scoreStore.getState().selection.focus) !== undefined;
 
 /** Whether each place of one song is there in the other, too. */
 const hasSameTracksAndBars = (a: SongModel, b: SongModel): boolean =>

@@ -12,7 +12,7 @@ import { captureStore } from "../audio-input/index.ts";
 import { commitFocusedField } from "../controls/index.ts";
 import { lastStep, scoreStore } from "../editing/index.ts";
 import { getTranslator, playbackStore, TRACK_PRESET_LABEL_KEYS, windowStore } from "../state/index.ts";
-import { obstacleTo, runAppAction } from "./app-actions.ts";
+import { leavesTyping, obstacleTo, runAppAction } from "./app-actions.ts";
 import { type ApprovalContext, approvalFor, approveAppAction, requestApproval } from "./ask-user.ts";
 import {
   appPayload,
@@ -57,7 +57,8 @@ export async function runTool(request: ToolRequest, signal: AbortSignal): Promis
 
   // What the user is typing gets into the song first: files are to have it, and between a question and its answer it would
   // make the edit stale.
-  if ((approval || plan.kind === "app") && windowStore.getState().isTyping) commitFocusedField();
+  const needsText = approval || (plan.kind === "app" && !leavesTyping(plan.action, client));
+  if (needsText && windowStore.getState().isTyping) commitFocusedField();
   if (plan.kind === "app") {
     // Nobody is asked about what can't be done.
     const refusal =

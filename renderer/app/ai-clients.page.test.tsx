@@ -129,10 +129,12 @@ describe("while the user types into a dialog, a client replaces the song", () =>
     call(3, "readSongDocument", {});
     await answerTo(3);
     await replace(4, { ...scoreStore.getState().model, title: "Revised again" });
-    await userEvent.keyboard("Ana{Enter}");
+    await userEvent.keyboard("An");
+    await replace(5, { ...scoreStore.getState().model, title: "And again", artist: "Somebody" });
+    await userEvent.keyboard("a{Enter}");
     expect(scoreStore.getState().model).toMatchObject({
       artist: "Ana",
-      title: "Revised again",
+      title: "And again",
       tracks: model.tracks,
     });
   });
