@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { ShellTexts } from "../api.ts";
 import type { FrameAnswers } from "./contract.ts";
 import { askFile } from "./file-dialog.ts";
+import "./frame.css";
 
 afterEach(() => document.body.replaceChildren());
 
@@ -46,6 +47,15 @@ test.each([
   expect(resolveFile).not.toHaveBeenCalled();
   await userEvent.keyboard(`${typed}{Enter}`);
   expect(await answer).toBe(name);
+});
+
+test("the name stays in sight in a window that is too low for the dialog", async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(700, 360);
+  void askPlace({ listFolder: async (path) => ({ path, trail: [{ name: "Songs", path }], entries: [] }) });
+  await expect.element(page.getByRole("button", { name: "Songs" })).toBeInViewport();
+  await expect.element(page.getByRole("textbox")).toBeInViewport();
 });
 
 test("a new folder is made once, and the next Enter saves there", async () => {

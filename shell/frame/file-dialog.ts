@@ -83,7 +83,7 @@ export const askFile = (
 
     const showTrail = ({ trail: steps }: Folder) => {
       trail.replaceChildren(...steps.map((step) => placeButton(step.name, step.path)));
-      trail.lastElementChild?.scrollIntoView();
+      trail.lastElementChild?.scrollIntoView({ block: "nearest" });
       list.ariaLabel = steps.at(-1)?.name ?? "";
     };
 
