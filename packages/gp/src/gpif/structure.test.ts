@@ -90,7 +90,7 @@ describe("a few kilobytes can't spell billions of notes", () => {
     ["beats without end", { voices: [`<Beats>${many("0", 100_000)}</Beats>`] }],
     [
       "staves of one long track",
-      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves><Name>${"x".repeat(600_000)}</Name>`] },
+      { tracks: [`<Staves>${"<Staff/>".repeat(200)}</Staves><Name>${"x".repeat(3_000_000)}</Name>`] },
     ],
     [
       "a long text everywhere",
@@ -109,16 +109,16 @@ describe("a few kilobytes can't spell billions of notes", () => {
   });
 
   test.each<[string, Parameters<typeof scoreXml>[0], string]>([
-    ["tracks", { tracks: Array(5000).fill("") }, "more than 1000 staves"],
+    ["tracks", { tracks: Array(201).fill("") }, "more than 200 staves"],
     [
       "staves of one track",
-      { tracks: [`<Staves>${"<Staff/>".repeat(5000)}</Staves>`] },
-      "more than 1000 staves",
+      { tracks: [`<Staves>${"<Staff/>".repeat(201)}</Staves>`] },
+      "more than 200 staves",
     ],
     ["bars", { masterBars: Array(60_000).fill("") }, "more than 50000 bars"],
     [
       "bars on many staves",
-      { tracks: [`<Staves>${"<Staff/>".repeat(900)}</Staves>`], masterBars: Array(300).fill("") },
+      { tracks: [`<Staves>${"<Staff/>".repeat(200)}</Staves>`], masterBars: Array(1001).fill("") },
       "more than 200000 bars on all staves",
     ],
     [

@@ -199,9 +199,12 @@ const ELEMENT_COST = 20;
 /** Three times a song of 30 tracks and 400 bars in eighths, and a few seconds of reading. */
 const MAX_COST = 500_000_000;
 
-/** Far more than any song has side by side. Laying them out, or finding the notes that belong together, takes longer. */
+/**
+ * Far more than any song has side by side. Laying them out, finding the notes that belong together, or making the sound of
+ * each instrument takes longer.
+ */
 const LIMITS = {
-  staves: 1000,
+  staves: 200,
   bars: 50_000,
   "bars on all staves": 200_000,
   "beats in a bar": 2000,
