@@ -46,6 +46,17 @@ test("a phrase is written beat by beat, over the end of the song", async () => {
   );
 });
 
+test.each([
+  ["half", "q@1:5 h@1:7 rq", "no validation errors"],
+  ["whole", "q@1:5 h.@1:7", "But the beat is dotted half, not whole"],
+  ["eighth", "q@1:5 e@1:7 rh", "now has 3.5 of 4 beats"],
+])("a note goes on where the program has filled the bar with rests: %s", async (duration, after, text) => {
+  open("q@1:5 rq rh");
+  const answer = await client().call("setFret", { ...beat(1), string: 1, fret: 7, duration });
+  expect(tracksNow()).toEqual(song(after).tracks);
+  expect(answer.text).toContain(text);
+});
+
 test("who begins at the start screen has the guitar of any new song", async () => {
   await client().call("addTrack", { preset: "standard" });
   const [first, added] = tracksNow();

@@ -3,8 +3,10 @@ import {
   type BeatAddress,
   type Bend,
   type BendPoint,
+  beatDurationTicks,
   type CursorPosition,
   collapseTo,
+  durationTicks,
   type EditCommand,
   getBeat,
   isIntegerInRange,
@@ -84,25 +86,26 @@ export const planSetFret: Planner = (args) => {
     (song) => targetProblem(song, position, { kind: "strings", string: true, beginsVoice: true }),
     writeFret(fret, duration),
     (song) => {
-      const value = getBeat(song, position)?.duration;
+      const { duration: value, dots } = getBeat(song, position) ?? {};
       if (duration === undefined || duration === value) return null;
       return unchanged(
-        `the beat is ${value}, not ${duration}: a note that is there keeps its length, and a rest becomes no longer than the room before the next note`,
+        `the beat is ${dots ? "dotted " : ""}${value}, not ${duration}: a note that is there keeps its length, and a rest becomes no longer than the room before the next note`,
       );
     },
   );
 };
 
 /**
- * With nothing but rests behind it, a note ends the bar for now: the client adds the next beat there. Otherwise the notes
- * behind it stay where they are, as when it is typed.
+ * With nothing but rests behind it, a note that shortens its rest ends the bar for now: the client adds the next beat there.
+ * Otherwise the notes behind it stay where they are, and a longer one takes the rests before them, as when it is typed.
  */
 const writeFret =
   (fret: number, duration: NoteValue | undefined): EditCommand =>
   (state) => {
     const { focus } = state.selection;
-    const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex + 1) ?? [];
-    const isPhrase = !duration || behind.every(({ isRest }) => isRest);
+    const [beat, ...behind] = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];
+    const isLonger = duration && beat?.isRest && durationTicks(duration) > beatDurationTicks(beat);
+    const isPhrase = !duration || (behind.every(({ isRest }) => isRest) && !isLonger);
     return (isPhrase ? setFret(fret, duration) : enterFret(fret, { duration, dots: 0 }))(state);
   };
 
