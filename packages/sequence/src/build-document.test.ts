@@ -346,6 +346,11 @@ test.each([
     "w@1:5+slide=legato |: w@1:7~ | ~h@1:7 h@2:0 :|",
     "69 0-10, >71 4, 59 10-12, 71 12-18, 59 18-20",
   ],
+  [
+    "is tied into it and slides on",
+    "w@1:5 |: h@1:5+tiedToPrevious+slide=legato h@1:7 :|",
+    "69 0-8, >71 6, 69 8-12, >71 10",
+  ],
 ])("what %s is struck when a repeated passage begins anew", (_, text, expected) =>
   expect(sounds(slow(text))).toBe(expected),
 );

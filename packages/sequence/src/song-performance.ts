@@ -198,6 +198,8 @@ interface PlayedBar {
 
 interface OpenNote extends PlayedNote {
   end: number;
+  /** At which it sounds by now: a slide may have moved it. */
+  key: number;
 }
 
 /**
@@ -210,7 +212,7 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
   let jumpTick = 0;
   /** What has been played since then, and what sounded there: a tie may hold that up to the next one. */
   let recent: OpenNote[] = [];
-  /** What sounded at the last jump, or was struck since as nothing led to it: by its lane, until that is struck again. */
+  /** What sounded at the last jump, by its lane, until that is struck again. */
   const held = new Map<string, OpenNote>();
   const notesByBar = bars.map(({ bar, startTick, shift }, barCount) => {
     const last = bars[barCount - 1];
@@ -227,10 +229,13 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
       const before = held.get(notated.lane);
       if (before) before.end = Math.min(before.end, start);
       held.delete(notated.lane);
-      return { index: index++, start, end: start + notated.length, notated };
+      return { index: index++, start, end: start + notated.length, key: notated.key, notated };
     });
-    for (const note of notes.slice(bar.notes.length)) held.set(note.notated.lane, note);
     recent.push(...notes);
+    for (const { lane, tick, key } of bar.slides) {
+      const moved = recent.findLast(({ notated, start }) => notated.lane === lane && start < tick + shift);
+      if (moved) moved.key = key;
+    }
     return notes;
   });
   const notes = notesByBar.flat();
@@ -266,13 +271,12 @@ function soundingAtJump(tick: number, notes: readonly OpenNote[], lastStartTick 
 
 /** Holds on what still sounds of the same note. Tells whether there is any: else the note is struck. */
 function isHeldInto(
-  { end, sourceKeys, struck }: CarriedNote,
+  { end, sourceKey, struck }: CarriedNote,
   shift: number,
   held: ReadonlyMap<string, OpenNote>,
 ): boolean {
   const source = held.get(struck.lane);
-  const isSounding = source && source.end >= struck.start + shift - TUPLET_GAP;
-  if (!isSounding || !sourceKeys.includes(source.notated.key)) return false;
+  if (source?.key !== sourceKey || source.end < struck.start + shift - TUPLET_GAP) return false;
   source.end = Math.max(source.end, end + shift);
   return true;
 }

@@ -73,10 +73,10 @@ export interface PitchCurve extends PitchMove {
 /** A note that isn't struck, as one of an earlier bar is tied or slides to it. */
 export interface CarriedNote {
   readonly end: number;
-  /** Where the bar begins from which the sound comes. */
+  /** Where the bar begins that leads to it. */
   readonly sourceBarStart: number;
-  /** The keys at which a sound may have been struck that goes on here. None for the end of a slide. */
-  readonly sourceKeys: readonly number[];
+  /** At which the sound comes that is tied to it; null for the end of a slide. */
+  readonly sourceKey: number | null;
   /** The note where nothing leads to it, as when another bar was played before. */
   readonly struck: NotatedNote;
 }
@@ -133,6 +133,8 @@ function writeVoice(
   const keys = resolveTrackKeys(song.masterBars, track);
   const endsOf = createSoundingEnds(line, notes, tempoAt, track.autoLetRing === true);
   const strikesOf = new Map<PlacedNote, readonly PlacedStrike[]>();
+  /** At which each note sounds: one that is tied, as the note before it. */
+  const soundingKeys = new Map<PlacedNote, number>();
   let isWhammyPressed = false;
   line.forEach((placed, index) => {
     const { address, beat, startTick } = placed;
@@ -179,12 +181,15 @@ function writeVoice(
         : struck().map((strike) => addTo(barAt(strike.start), strike));
       if (!origin) strikesOf.set(placedNote, strikes);
       if (isSlideEnd(placedNote)) bar.slides.push({ lane, tick: start, key });
-      const sourceBar = origin?.placed.address.barIndex ?? address.barIndex;
+      const source = origin && placedNote.previous!;
+      const sourceBar = source?.placed.address.barIndex ?? address.barIndex;
+      const soundingKey = (source && note.tiedToPrevious && soundingKeys.get(source)) ?? key;
+      soundingKeys.set(placedNote, soundingKey);
       if (sourceBar !== address.barIndex && strikes.length < 2)
         bar.carried.push({
           end: ends.tied,
           sourceBarStart: geometry.startTicks[sourceBar]!,
-          sourceKeys: isSlideEnd(placedNote) ? [] : [noteKey(track, origin!.note), key],
+          sourceKey: isSlideEnd(placedNote) ? null : soundingKey,
           struck: struck()[0]!,
         });
 
