@@ -396,8 +396,8 @@ export const appTools: readonly WindowToolEntry[] = [
       "errors is refused and the errors are returned, and so is one made from an old copy, when others have changed " +
       "the song since you read song://current. For partial changes the individual tools are safer, and they can be " +
       "undone. What they cannot do is done here: change the value of a note that is there, take notes away, write " +
-      "dotted notes, tuplets and further voices, or put a bar before the first. The song then has no file until the user saves it. " +
-      songNames,
+      "dotted notes, tuplets and further voices, or put a bar before the first. The song then has no file until the " +
+      `user saves it. ${songNames}`,
     input: {
       song: anyRecord.describe(
         "An object with the same shape as the model in a .quavrelle file (the shape returned by song://current)",

@@ -108,6 +108,7 @@ export const registerFileChannels = ({
     if (path === null) return null;
     return withScopedAccess([path], () =>
       withFileLock(path, async () => {
+        // Where another program touches the file all the time, only a close look tells that it is the same.
         for (let tries = 0; ; tries++) {
           const { found, isOther } = await documents.look(path, isOutdated || tries >= 3);
           const isChanged = (isOutdated && found !== null) || isOther;

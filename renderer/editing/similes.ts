@@ -91,7 +91,7 @@ function withOwnNotes(
   before: SongModel,
   trackIndex: number,
   barIndexes: readonly number[],
-  notesOf = (own: BarModel, _repeated: BarModel, _old?: BarModel): BarModel => own,
+  notesOf: (own: BarModel, repeated: BarModel, old?: BarModel) => BarModel = (own) => own,
 ): SongModel {
   const old = before.tracks[trackIndex]!.bars;
   return updateTrack(song, trackIndex, (track) => {
