@@ -73,6 +73,15 @@ test("what rings in one voice and then in the other is one run", () => {
   expect(texts(emitWithRoom(3, { kind: "letRing" }, { kind: "letRing", ...next }))).toEqual(["let ring"]);
 });
 
+test.each([
+  ["trill", "ornamentTrill"],
+  ["ottava", "ottavaAlta"],
+] as const)("%s: its sign begins anew in each voice", (kind, sign) => {
+  const next = { voiceIndex: 1, fromBeat: 1, toBeat: 1 };
+  const items = emitWithRoom(10, { kind, variant: "8va" }, { kind, variant: "8va", ...next });
+  expect(items.filter((item) => item.kind === "glyph" && item.glyph === sign)).toHaveLength(2);
+});
+
 test("a label that fills the room of its beat still ends with a hook", () => {
   expect(hooks(emitWithRoom(2, { kind: "palmMute" }))).toHaveLength(1);
 });

@@ -80,14 +80,14 @@ const isClose = ({ closeTop }: Pick<PlacedSpan, "closeTop">) => closeTop > Numbe
 /** Waves and hairpins last as long as their last beat, lines end behind its notes. */
 const LASTING: ReadonlySet<SpannerKind> = new Set(["vibrato", "trill", "crescendo"]);
 
-/** Joins what several voices hold alike, at the same time or one after the other. Sorted from left to right. */
+/** Joins what several voices hold alike at the same time. Sorted from left to right. */
 function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
   const joined: PlacedSpan[] = [];
   const latest = new Map<string, number>();
   for (const span of [...spans].sort((a, b) => a.startX - b.startX || (nameOf(a) < nameOf(b) ? -1 : 1))) {
     const index = latest.get(nameOf(span));
     const open = index === undefined ? undefined : joined[index]!;
-    if (index !== undefined && open && span.columnX <= open.mostX + TOLERANCE) {
+    if (index !== undefined && open && meets(open, span)) {
       joined[index] = {
         ...open,
         endX: Math.max(open.endX, span.endX),
@@ -101,6 +101,10 @@ function joinVoices(spans: readonly PlacedSpan[]): PlacedSpan[] {
   }
   return joined;
 }
+
+/** What rings or is muted goes on where another voice takes over; all else, such as a trill, begins anew there. */
+const meets = (open: PlacedSpan, next: PlacedSpan): boolean =>
+  ENDING.has(next.kind) ? next.columnX <= open.mostX + TOLERANCE : next.startX < open.endX - TOLERANCE;
 
 /** Pixels: a column ends where the next one begins, but for rounding. */
 const TOLERANCE = 1e-6;
