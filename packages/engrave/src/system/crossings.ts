@@ -7,7 +7,7 @@ import { noteAnchorLookup } from "../links/note-anchors.ts";
 import { closeTopLookup } from "../marks/close-marks.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { resolveSystemSpans } from "../marks/spanners.ts";
-import { signaturesRight } from "../marks/texts.ts";
+import { headX, signaturesRight } from "../marks/texts.ts";
 import { type BeatLookup, type BeatPlace, beatPlaceLookup, cellSites } from "../places.ts";
 import type { AlignedStaff, AlignedSystem, NearbyBars, PlacedBar, SystemFrame } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
@@ -49,10 +49,14 @@ export function emitCrossings(
     },
     systemLeft,
     notesRight: lastBar.contentX + lastBar.contentWidth,
-    barSigns: system.bars.slice(1).map((bar, index) => ({
-      left: bar.x - system.bars[index]!.ornaments.right.width * pxPerSpace,
-      right: signaturesRight({ bar, staffBar: bar.origin.staffAt(staffIndex) }),
-    })),
+    barSigns: system.bars.slice(1).map((bar, index) => {
+      const staffBar = bar.origin.staffAt(staffIndex);
+      const hasSignatures = staffBar.prefix !== null || staffBar.timeSignature !== null;
+      return {
+        left: bar.x - system.bars[index]!.ornaments.right.width * pxPerSpace,
+        right: hasSignatures ? signaturesRight({ bar, staffBar }) : headX(bar, pxPerSpace),
+      };
+    }),
   });
   const whammies = emitWhammies({
     ...common,
