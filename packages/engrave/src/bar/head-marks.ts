@@ -3,7 +3,7 @@ import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
 import type { EngraveMetrics } from "../metrics.ts";
 import { type TechniqueStack, techniqueStack } from "../pitch/percussion.ts";
 import { restOffsetOf, restSpan } from "../rhythm/rests.ts";
-import { flagOverhang } from "../rhythm/stems.ts";
+import { stemEndOf } from "../rhythm/stems.ts";
 import type { StaffGeometry } from "../types/context.ts";
 import type { ArticulationName, BeamGroup, StaffBeat, StemPlan, TupletGroup } from "../types/measured.ts";
 
@@ -119,7 +119,7 @@ export function clearOfOtherVoices(
   staffBeats: readonly StaffBeat[],
   { voices }: BarModel,
   { beams, tuplets, hiddenRests }: DrawnRhythm,
-  { extents }: StemPlan,
+  { tips, candidates }: StemPlan,
   staff: StaffGeometry,
   metrics: EngraveMetrics,
 ): readonly StaffBeat[] {
@@ -157,9 +157,7 @@ export function clearOfOtherVoices(
         (other.heads.some(isTaken) || meetsRest(other)),
     );
     if (!isCovered) return beat;
-    const { beats } = beams[stem]!;
-    const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
-    return { ...beat, stemEnd: extents[stem]! - outwards * flags };
+    return { ...beat, stemEnd: stemEndOf(beams[stem]!, beatIndex, tips[stem]!, candidates[stem]!, metrics) };
   });
 }
 

@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { drawnGlyphs } from "../testing.ts";
 import type { BeamGroup, StemPlan } from "../types/measured.ts";
-import { emitGraceStem, emitStems, resolveBeamLine, visibleVoices } from "./emit-stems.ts";
+import { emitGraceStem, emitStems, visibleVoices } from "./emit-stems.ts";
+import { resolveBeamLine } from "./stems.ts";
 
 const SPACING = 10;
 

@@ -1,5 +1,5 @@
 import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/model";
-import { glyphMetrics, type Point, type Primitive } from "@quavrelle/paint";
+import { glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { emitDotRow } from "../bar/cells.ts";
 import { glyph, glyphHeight, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
@@ -7,7 +7,7 @@ import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
 import { type BeamGroup, type StemEntry, type StemPlan, staffBeatKey } from "../types/measured.ts";
 import { beamCount } from "./beams.ts";
-import { flagGlyph } from "./stems.ts";
+import { type BeamLine, type BeatXs, flagGlyph, lineYAt, resolveBeamLine } from "./stems.ts";
 
 /** Stems, flags and beams of a staff bar. */
 export function emitStems(context: StemContext): readonly Primitive[] {
@@ -140,55 +140,7 @@ function emitBeams(
   return primitives;
 }
 
-/** The outer edge of a beam, on which its stems end. Pixels. */
-interface BeamLine {
-  readonly x1: number;
-  readonly y1: number;
-  readonly x2: number;
-  readonly y2: number;
-}
-
-/**
- * The slope of a beam: from the first beat's own stem tip to the last one's, no steeper than `maxRise`, and so
- * far out that no stem is shorter than its own tip asks for. Undefined when there are no two tips to join.
- */
-export function resolveBeamLine(
-  direction: StemDirection,
-  xs: BeatXs,
-  tips: readonly (number | undefined)[],
-  maxRise: number,
-): BeamLine | undefined {
-  const points: Point[] = [];
-  xs.forEach((x, index) => {
-    const y = tips[index];
-    if (x !== undefined && y !== undefined) points.push(point(x, y));
-  });
-  const first = points[0];
-  const last = points.at(-1);
-  if (!first || !last || first.x === last.x) return undefined;
-
-  const outermost = direction === "up" ? Math.min : Math.max;
-  const inwards = direction === "up" ? maxRise : -maxRise;
-  const innermostEnd = outermost(first.y, last.y) + inwards;
-  const sloped = {
-    x1: first.x,
-    y1: outermost(first.y, innermostEnd),
-    x2: last.x,
-    y2: outermost(last.y, innermostEnd),
-  };
-  let shift = 0;
-  for (const { x, y } of points) shift = outermost(shift, y - lineYAt(sloped, x));
-  return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
-}
-
-function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
-  return x1 === x2 ? y1 : y1 + ((y2 - y1) * (x - x1)) / (x2 - x1);
-}
-
 const levelLine = (y: number): BeamLine => ({ x1: 0, y1: y, x2: 0, y2: y });
-
-/** By beat of a group; undefined for a beat that was not drawn. */
-type BeatXs = readonly (number | undefined)[];
 
 /** The runs of neighbouring beats that have a beam at the level; 0 is the outermost. */
 function levelRuns(group: BeamGroup, level: number, xs: BeatXs): readonly LevelRun[] {

@@ -6,7 +6,8 @@ import {
   type StemDirection,
   type StepRange,
 } from "@quavrelle/model";
-import { type GlyphName, glyphMetrics } from "@quavrelle/paint";
+import { type GlyphName, glyphMetrics, type Point } from "@quavrelle/paint";
+import { point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import {
   type BeamEdge,
@@ -232,6 +233,72 @@ const TREMOLOS: ReadonlyMap<unknown, GlyphName> = new Map([
   ["sixteenth", "tremolo2"],
   ["thirtySecond", "tremolo3"],
 ]);
+
+/** The outer edge of a beam, on which its stems end. */
+export interface BeamLine {
+  readonly x1: number;
+  readonly y1: number;
+  readonly x2: number;
+  readonly y2: number;
+}
+
+/**
+ * The slope of a beam: from the first beat's own stem tip to the last one's, no steeper than `maxRise`, and so
+ * far out that no stem is shorter than its own tip asks for. Undefined when there are no two tips to join.
+ */
+export function resolveBeamLine(
+  direction: StemDirection,
+  xs: BeatXs,
+  tips: readonly (number | undefined)[],
+  maxRise: number,
+): BeamLine | undefined {
+  const points: Point[] = [];
+  xs.forEach((x, index) => {
+    const y = tips[index];
+    if (x !== undefined && y !== undefined) points.push(point(x, y));
+  });
+  const first = points[0];
+  const last = points.at(-1);
+  if (!first || !last || first.x === last.x) return undefined;
+
+  const outermost = direction === "up" ? Math.min : Math.max;
+  const inwards = direction === "up" ? maxRise : -maxRise;
+  const innermostEnd = outermost(first.y, last.y) + inwards;
+  const sloped = {
+    x1: first.x,
+    y1: outermost(first.y, innermostEnd),
+    x2: last.x,
+    y2: outermost(last.y, innermostEnd),
+  };
+  let shift = 0;
+  for (const { x, y } of points) shift = outermost(shift, y - lineYAt(sloped, x));
+  return { ...sloped, y1: sloped.y1 + shift, y2: sloped.y2 + shift };
+}
+
+export function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
+  return x1 === x2 ? y1 : y1 + ((y2 - y1) * (x - x1)) / (x2 - x1);
+}
+
+/** By beat of a group; undefined for a beat that was not drawn. */
+export type BeatXs = readonly (number | undefined)[];
+
+/**
+ * Where the stem of a beat ends, with its flags, in staff spaces below the top line. How a beam slopes is known only
+ * once its notes are placed: until then, they stand as their times do.
+ */
+export function stemEndOf(
+  { direction, beats }: BeamGroup,
+  beatIndex: number,
+  tip: number,
+  candidates: readonly (number | undefined)[],
+  metrics: EngraveMetrics,
+): number {
+  const ticks = beats.map(({ tick }) => tick);
+  const beam = resolveBeamLine(direction, ticks, candidates, metrics.beamMaxSlope);
+  if (beam) return lineYAt(beam, beats.find((beat) => beat.beatIndex === beatIndex)!.tick);
+  const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
+  return direction === "up" ? tip - flags : tip + flags;
+}
 
 /** How far flags reach beyond the tip of their stem, in staff spaces: many of them start outside it. */
 export function flagOverhang(flags: number, direction: StemDirection): number {
