@@ -24,7 +24,9 @@ export const createDialogs = (windows: Pick<Windows, "front" | "open">): Dialogs
       const place = await splitDefaultPath(defaultPath);
       const frame = ((window as ChromiumWindow | null) ?? windows.front())?.frame;
       const path = await frame?.ask("file", { purpose, ...place, filters });
-      return path ? { path } : null;
+      if (!path) return null;
+      startNear(path);
+      return { path };
     } finally {
       asked.delete(question);
     }

@@ -94,8 +94,9 @@ test("the dialog starts where the path leads as far as it exists", async () => {
   expect(place).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
 });
 
-test("a bare name goes where the file is that was opened last", async () => {
+test("a bare name goes where the file is that was opened last, whatever was looked for since", async () => {
   startNear(join(folder, "Live", "song.quavrelle"));
+  await folderAnswers.resolveFile({ purpose: "open", folder, name: "gone", filters });
   expect(await splitDefaultPath("song.pdf")).toEqual({ folder: join(folder, "Live"), name: "song.pdf" });
 });
 

@@ -130,7 +130,6 @@ export const folderAnswers: FrameAnswers = {
     const extensions = filters.flatMap((filter) => filter.extensions);
     const has = extensions.includes(extname(plain).slice(1).toLowerCase());
     const named = has ? [plain] : extensions.map((extension) => `${plain}.${extension}`);
-    lastFolder = place;
     // What is there can be opened by any name. Why it is of no use, its reader says best.
     for (const path of purpose === "open" ? [plain, ...named] : [])
       if (await look(path)) return { path, exists: true, isFolder: false };
