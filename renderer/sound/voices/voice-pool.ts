@@ -42,11 +42,17 @@ export class VoicePool {
     this.#voices.set(id, { handle, startedAt: atTime });
   }
 
-  /** With `isStruckAgain`, the same key begins another note at that time. */
+  /**
+   * With `isStruckAgain`, the same key begins another note at that time. A note that is yet to begin may be asked to end
+   * before, when the song gets faster meanwhile: it ends where it begins.
+   */
   noteOff(id: string, atTime = this.#now(), isStruckAgain = false): void {
-    const handle = this.#voices.get(id)?.handle;
-    if (isStruckAgain && handle?.leave) handle.leave(atTime);
-    else handle?.stop(atTime);
+    const voice = this.#voices.get(id);
+    if (!voice) return;
+    const { handle, startedAt } = voice;
+    const end = Math.max(atTime, startedAt);
+    if (isStruckAgain && handle.leave) handle.leave(end);
+    else handle.stop(end);
     this.#voices.delete(id);
   }
 

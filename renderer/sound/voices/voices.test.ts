@@ -75,6 +75,13 @@ test("a voice id holds one note, on the channel that it begins with", () => {
   ]);
 });
 
+test("a note that is asked to end before it begins, as when the song gets faster, doesn't sound on", () => {
+  const { pool, log } = createPool();
+  pool.noteOn("0:a", 60, 1, 2);
+  pool.noteOff("0:a", 1.9);
+  expect(log).toEqual(["60 starts at 2 on 0", "60 stops at 2"]);
+});
+
 test("the 25th note ends the one that began first", () => {
   const { pool, log } = createPool();
   for (let index = 0; index < 24; index++) pool.noteOn(`0:${index}`, 40 + index, 1, index === 5 ? 1 : 2);
