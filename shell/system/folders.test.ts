@@ -26,7 +26,7 @@ test.each([
   ["one that is there stays", "song.PDF", { path: join(folder, "song.PDF"), exists: false }],
   ["an existing file is told with its extension", "old", { path: join(folder, "old.pdf"), exists: true }],
   ["a relative path", "Live/song", { path: join(folder, "Live", "song.pdf"), exists: false }],
-  ["a full path", join(tmpdir(), "song"), { path: join(tmpdir(), "song.pdf"), exists: false }],
+  ["a full path", join(folder, "Live", "song"), { path: join(folder, "Live", "song.pdf"), exists: false }],
   ["blanks around it belong to it", " song", { path: join(folder, " song.pdf"), exists: false }],
   [
     "one through a folder that isn't there names the folder",

@@ -70,6 +70,8 @@ test("without a print system the pages open in a viewer, and it is a failure whe
   tags: ["unix"],
 }, async () => {
   vi.stubEnv("PATH", folder);
+  // What a viewer opens stays there for it.
+  vi.stubEnv("TMPDIR", folder);
   rmSync(join(folder, "lpstat"));
   const print = () => printPdf(job, unasked);
   const fakeViewer = (script: string) => {
