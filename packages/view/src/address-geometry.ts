@@ -100,7 +100,10 @@ export function systemIndexAt({ systems }: EngravedDocument, y: number): number 
   return system && system.y <= y ? index : -1;
 }
 
-/** The beats between two addresses of one voice, both included, in either order: a rectangle for each system. */
+/**
+ * The beats between two addresses of one voice, both included, in either order: a rectangle for each system. It reaches over
+ * what other voices begin meanwhile, so that a long note's whole time is marked.
+ */
 export function selectionRects(
   document: EngravedDocument,
   { from, to }: { readonly from: BeatAddress; readonly to: BeatAddress },
@@ -108,12 +111,17 @@ export function selectionRects(
   const [first, last] = isBefore(from, to) ? [from, to] : [to, from];
   const rects = new Map<number, Rect>();
   for (let barIndex = first.barIndex; barIndex <= last.barIndex; barIndex += 1) {
-    const voices = addressVoices(document.addressIndex, first.trackIndex, barIndex);
-    for (const geometry of voices[first.voiceIndex]?.beats ?? []) {
-      if (!geometry || !isBefore(first, geometry.address) || !isBefore(geometry.address, last)) continue;
-      const system = systemIndexAt(document, middleOf(geometry.rect));
+    const voices = addressVoices(document.addressIndex, first.trackIndex, barIndex).map(({ beats }) =>
+      beats.flatMap((beat) => beat ?? []),
+    );
+    const beats = voices[first.voiceIndex]?.filter(({ address }) => isBefore(first, address)) ?? [];
+    const start = beats[0]?.tick ?? Number.POSITIVE_INFINITY;
+    const end = beats.find(({ address }) => !isBefore(address, last))?.tick ?? Number.POSITIVE_INFINITY;
+    for (const { rect, tick } of voices.flat()) {
+      if (tick < start || tick >= end) continue;
+      const system = systemIndexAt(document, middleOf(rect));
       const joined = rects.get(system);
-      rects.set(system, joined ? union(joined, geometry.rect) : geometry.rect);
+      rects.set(system, joined ? union(joined, rect) : rect);
     }
   }
   return [...rects].sort(([a], [b]) => a - b).map(([, rect]) => rect);

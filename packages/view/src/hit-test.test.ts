@@ -92,6 +92,13 @@ test("a range is one rectangle for each system, from either end", () => {
   expect(rects[0]!.x).toBe(first.rect.x);
 });
 
+test("a range reaches to the end of its last note, whatever other voices play meanwhile", () => {
+  const { document } = engrave(song("h h / q q q q"), defaultEngraveOptions({ width: 700 }));
+  const [range] = selectionRects(document, { from: at(0, 0), to: at(0, 1) });
+  const { rect } = beatGeometry(document.addressIndex, at(0, 3, 0, 1))!;
+  expect(range!.x + range!.width).toBe(rect.x + rect.width);
+});
+
 test("the cursor covers one string on tablature and the beat elsewhere", () => {
   const tab = document.hitIndex.systems[0]!.staves.find(({ kind }) => kind === "tab")!;
   const place = at(0, 1);
