@@ -86,6 +86,15 @@ test("so it is when a dialog asked first", async () => {
   await expect.element(button("Remove C")).toHaveFocus();
 });
 
+test("a held key doesn't answer the question that it has asked", async () => {
+  begin(true);
+  button("Remove B").element().focus();
+  await userEvent.keyboard("{Enter>50/}");
+  await expect.element(button("Yes")).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(button("Remove C")).toHaveFocus();
+});
+
 test("a clicked control leaves the keys to the score", async () => {
   begin();
   await button("Remove B").click();

@@ -39,10 +39,11 @@ export function forgetPlace(): void {
  */
 export function keepFocus(): End {
   let lastKey = "";
-  /** What the last key pressed. */
+  /**
+   * What the last key pressed. Held on, it presses nothing else: neither the neighbour of what it took away, nor the answer
+   * to a question that it has asked.
+   */
   let pressed: Element | null = null;
-  /** The key that took the control away is still held: it doesn't press the neighbour. */
-  let isKeySpent = false;
   /** Until then it is no better when pressed anew: whoever undoes all edits in a row wants none of them redone. */
   let calmAt = 0;
   /** What lost the focus to nothing: it was left on purpose if it is still there a moment later. */
@@ -60,7 +61,7 @@ export function keepFocus(): End {
     if (!place || !next) return focusScore();
     const { control } = place;
     const doesTheSame = next === control || (!control.isConnected && isLike(next, control));
-    isKeySpent = true;
+    pressed = null;
     calmAt = doesTheSame ? 0 : performance.now() + CALM_MS;
     next.focus();
   };
@@ -93,12 +94,13 @@ export function keepFocus(): End {
       },
       keydown: (event) => {
         const { key, repeat, timeStamp } = event;
+        const isPressing = PRESSING_KEYS.includes(key);
         const isMeant =
-          !PRESSING_KEYS.includes(key) || (repeat ? !isKeySpent : key !== lastKey || timeStamp >= calmAt);
+          !isPressing ||
+          (repeat ? document.activeElement === pressed : key !== lastKey || timeStamp >= calmAt);
         lastKey = key;
-        pressed = PRESSING_KEYS.includes(key) ? document.activeElement : null;
+        pressed = isPressing && isMeant ? document.activeElement : null;
         if (isMeant) {
-          isKeySpent = false;
           calmAt = 0;
           return;
         }
