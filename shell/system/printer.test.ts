@@ -12,7 +12,7 @@ const fake = (name: string, script: string) =>
 beforeEach(() => {
   vi.stubEnv("PATH", `${folder}:${process.env.PATH}`);
   fake("lpstat", '[ "$1" = -e ] && printf "Attic\\nStudio\\n" || echo "system default destination: Studio"');
-  fake("lp", `printf "%s\\n" "$@" > ${folder}/args; cat > ${folder}/paper.pdf`);
+  fake("lp", `printf "%s\\n" "$@" > "${folder}/args"; cat > "${folder}/paper.pdf"`);
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 
