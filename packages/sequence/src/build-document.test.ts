@@ -355,6 +355,14 @@ test.each([
   expect(sounds(slow(text))).toBe(expected),
 );
 
+test("what lasts until a repeated passage begins anew sounds on there, also under a grace note", () => {
+  const grace = { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] };
+  const model = withFields(slow("w@1:5~ |: ~w@1:5 :|"), {
+    "tracks[0].bars[1].voices[0].beats[0].grace": grace,
+  });
+  expect(sounds(model)).toBe("69 0-12, 59 4-4.125, 59 8-8.125");
+});
+
 test.each([
   [
     "a tremolo goes on where it is tied to",

@@ -271,12 +271,12 @@ function soundingAtJump(tick: number, notes: readonly OpenNote[], lastStartTick 
 
 /** Holds on what still sounds of the same note. Tells whether there is any: else the note is struck. */
 function isHeldInto(
-  { end, sourceKey, struck }: CarriedNote,
+  { start, end, sourceKey, struck }: CarriedNote,
   shift: number,
   held: ReadonlyMap<string, OpenNote>,
 ): boolean {
   const source = held.get(struck.lane);
-  if (source?.key !== sourceKey || source.end < struck.start + shift - TUPLET_GAP) return false;
+  if (source?.key !== sourceKey || source.end < start + shift - TUPLET_GAP) return false;
   source.end = Math.max(source.end, end + shift);
   return true;
 }

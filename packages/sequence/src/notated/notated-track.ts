@@ -72,6 +72,8 @@ export interface PitchCurve extends PitchMove {
 
 /** A note that isn't struck, as one of an earlier bar is tied or slides to it. */
 export interface CarriedNote {
+  /** Up to where a sound has to last that is held on here. Grace notes on the first beat of a bar don't end it. */
+  readonly start: number;
   readonly end: number;
   /** Where the bar begins that leads to it. */
   readonly sourceBarStart: number;
@@ -187,6 +189,7 @@ function writeVoice(
       soundingKeys.set(placedNote, soundingKey);
       if (sourceBar !== address.barIndex && strikes.length < 2)
         bar.carried.push({
+          start: address.beatIndex === 0 ? geometry.startTicks[address.barIndex]! : start,
           end: ends.tied,
           sourceBarStart: geometry.startTicks[sourceBar]!,
           sourceKey: isSlideEnd(placedNote) ? null : soundingKey,
