@@ -190,6 +190,21 @@ test("typing replaces what others write into the field, before and after the fir
 });
 
 test.each([
+  ["who stays in the field", ""],
+  ["who has left it", "{Tab}"],
+])("what was typed and taken back again leaves the text to others: %s", async (_, leave) => {
+  const field = (value: string) => <TextField ariaLabel="Title" value={value} onCommit={onCommit} />;
+  const render = show(field("Blues"));
+  await page.getByRole("textbox").click();
+  await userEvent.keyboard(`{End}y{Backspace}${leave}`);
+  render(field("Untitled"));
+  await expect.element(page.getByRole("textbox")).toHaveValue("Untitled");
+  await page.getByRole("textbox").click();
+  await userEvent.tab();
+  expect(onCommit).not.toHaveBeenCalled();
+});
+
+test.each([
   ["a text", "textbox", <TextField key="" ariaLabel="Name" value="5" onCommit={onCommit} />],
   [
     "a number",

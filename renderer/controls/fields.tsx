@@ -391,12 +391,14 @@ export function TextField({ value, onCommit, refusalOf, ariaLabel, className, ..
   }
 
   function change(text: string) {
-    setDraft(text);
+    // What stands there again as it was is nobody's draft: others may change it.
+    setDraft(text === value ? null : text);
     setCommitted("");
   }
 
   function leave() {
-    if (!commit()) setDraft(null);
+    commit();
+    setDraft(null);
     // Whoever only hands over the text has the keyboard back by then.
     queueMicrotask(() => {
       if (document.activeElement !== input.current) setCommitted("");
