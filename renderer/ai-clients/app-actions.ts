@@ -1,5 +1,13 @@
 import { type FileFilter, getIpcClient } from "@quavrelle/bridge";
-import { getBeat, isSameList, isSameValue, isSilent, type SongModel } from "@quavrelle/model";
+import {
+  getBeat,
+  isSameList,
+  isSameValue,
+  isSilent,
+  type SongModel,
+  voiceAt,
+  voiceBeatOffsetTicks,
+} from "@quavrelle/model";
 import { encodeMidiExport } from "@quavrelle/sequence/midi";
 import { takeStore } from "../audio-input/index.ts";
 import { scoreStore } from "../editing/index.ts";
@@ -152,11 +160,19 @@ function replaceCurrentDocument(action: ReplaceAction, client: string): AppActio
 const isRevision = ({ song }: ReplaceAction, client: string): boolean =>
   hasCopy(client) && hasSameTracksAndBars(scoreStore.getState().model, song);
 
-/** Whether a text that the user is typing still has its place afterwards, and so needn't get into the song before. */
-export const leavesTyping = (action: AppAction, client: string): boolean =>
-  action.kind === "replaceDocument" &&
-  isRevision(action, client) &&
-  getBeat(action.song, scoreStore.getState().selection.focus) !== undefined;
+/**
+ * Whether a text that the user is typing still has its place afterwards, and so needn't get into the song before: the beat
+ * under the cursor begins where it did.
+ */
+export function leavesTyping(action: AppAction, client: string): boolean {
+  if (action.kind !== "replaceDocument" || !isRevision(action, client)) return false;
+  const { model, selection } = scoreStore.getState();
+  const startIn = (song: SongModel) =>
+    getBeat(song, selection.focus) &&
+    voiceBeatOffsetTicks(voiceAt(song, selection.focus)!.beats, selection.focus.beatIndex);
+  const start = startIn(action.song);
+  return start !== undefined && start === startIn(model);
+}
 
 /** Whether each place of one song is there in the other, too. */
 const hasSameTracksAndBars = (a: SongModel, b: SongModel): boolean =>

@@ -6,7 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { CALM_MS } from "../controls/index.ts";
 import { scoreStore, setFret } from "../editing/index.ts";
 import { showDocument } from "../files/index.ts";
-import { nextPicture, openDialog, playbackStore, windowStore } from "../state/index.ts";
+import { nextPicture, openDialog, playbackStore, uiSettingsStore, windowStore } from "../state/index.ts";
 import { type FakeHost, mountWindow } from "./testing/mount-window.tsx";
 
 let host: FakeHost;
@@ -137,6 +137,19 @@ describe("while the user types into a dialog, a client replaces the song", () =>
       title: "And again",
       tracks: model.tracks,
     });
+  });
+
+  test("by one with another beat before theirs: the text keeps its note, and the client reads again", async () => {
+    const model = await open();
+    scoreStore.setSelection(collapseTo(at(0, 1)));
+    uiSettingsStore.requestInspectorFocus("lyrics");
+    const lyrics = page.getByLabelText("Lyrics", { exact: true });
+    await expect.element(lyrics).toHaveFocus();
+    await userEvent.keyboard("la");
+    call(2, "replaceDocument", { song: { ...model, tracks: song("e e q q q").tracks }, confirm: true });
+    expect((await answerTo(2)).result).toMatchObject({ isError: true, data: { reason: "outdated" } });
+    const { beats } = scoreStore.getState().model.tracks[0]!.bars[0]!.voices[0]!;
+    expect(beats.map((beat) => beat.lyrics?.[0])).toEqual([undefined, "la", undefined, undefined]);
   });
 
   test("by another one: the dialog goes, and the rest of the word edits nothing", async () => {
