@@ -57,6 +57,17 @@ test.each([
   expect(answer.text).toContain(text);
 });
 
+test.each(["+isFreeTime q | w", "+isAnacrusis q | w"])(
+  "in a bar that need not be filled a note is as long as the client says: %s",
+  async (bars) => {
+    open(bars);
+    const { call } = client();
+    await call("insertBeat", beat(0));
+    await call("setFret", { ...beat(1), string: 1, fret: 7, duration: "half" });
+    expect(tracksNow()).toEqual(song(bars.replace("q", "q h@1:7")).tracks);
+  },
+);
+
 test("who begins at the start screen has the guitar of any new song", async () => {
   await client().call("addTrack", { preset: "standard" });
   const [first, added] = tracksNow();

@@ -9,6 +9,7 @@ import {
   durationTicks,
   type EditCommand,
   getBeat,
+  isExemptBar,
   isIntegerInRange,
   isTrackPresetId,
   MAX_TEXT_LENGTH,
@@ -97,14 +98,19 @@ export const planSetFret: Planner = (args) => {
 
 /**
  * With nothing but rests behind it, a note that shortens its rest ends the bar for now: the client adds the next beat there.
- * Otherwise the notes behind it stay where they are, and a longer one takes the rests before them, as when it is typed.
+ * Otherwise the notes behind it stay where they are, and a longer one takes the rests before them, as when it is typed. In a
+ * bar that need not be filled, it is as long as the client says.
  */
 const writeFret =
   (fret: number, duration: NoteValue | undefined): EditCommand =>
   (state) => {
     const { focus } = state.selection;
     const [beat, ...behind] = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];
-    const isLonger = duration && beat?.isRest && durationTicks(duration) > beatDurationTicks(beat);
+    const isLonger =
+      duration &&
+      beat?.isRest &&
+      durationTicks(duration) > beatDurationTicks(beat) &&
+      !isExemptBar(state.model.masterBars[focus.barIndex]);
     const isPhrase = !duration || (behind.every(({ isRest }) => isRest) && !isLonger);
     return (isPhrase ? setFret(fret, duration) : enterFret(fret, { duration, dots: 0 }))(state);
   };
