@@ -177,7 +177,7 @@ const withNote = (beat: BeatModel, note: NoteModel): BeatModel =>
 
 /**
  * What Delete does: removes the note or grace note under the cursor, or all notes of a range, on whose first beat the cursor
- * then stands. A further voice that is silent goes itself, and so does the sign of a bar that repeats others.
+ * then stands. A further voice that is silent goes itself. Of a bar that repeats others, only the sign goes: no note is seen.
  */
 export const deleteNote = (): EditCommand => (state) => {
   const { selection } = state;
@@ -187,8 +187,11 @@ export const deleteNote = (): EditCommand => (state) => {
     return { model: state.model, label: "command.deleteSelection", ...deleted, selection: start };
   }
   if (selection.focus.isGrace) return deleteGrace()(state);
-  const result = endPickupBefore(state, deleteNoteAtCursor(state));
-  return result ?? deleteSilentVoice(state) ?? setSimileMark(null)(state);
+  return (
+    setSimileMark(null)(state) ??
+    endPickupBefore(state, deleteNoteAtCursor(state)) ??
+    deleteSilentVoice(state)
+  );
 };
 
 /** Removes the note on the cursor's string, or the whole chord where the page shows no strings. */
@@ -214,14 +217,14 @@ function deleteBeatsInRange(state: EditState): CommandResult | null {
   return editResult(state, withoutSelectedSimiles(state, deleted), label);
 }
 
+/** A bar that repeated others shows the notes that are left. */
 export const deleteNoteAt =
   (place: CursorPosition, noteIndex: number): EditCommand =>
   (state) => {
-    const model = updateBeat(state.model, place, (beat) => withoutNote(beat, noteIndex));
-    return endPickupBefore(
-      { ...state, selection: collapseTo(place) },
-      editResult(state, model, "command.deleteNote"),
-    );
+    const there = { ...state, selection: collapseTo(place) };
+    const deleted = updateBeat(state.model, place, (beat) => withoutNote(beat, noteIndex));
+    const model = deleted === state.model ? deleted : withoutSelectedSimiles(there, deleted);
+    return endPickupBefore(there, editResult(state, model, "command.deleteNote"));
   };
 
 /** A beat that loses its last note becomes a rest, as does a dead slap. The very same beat when there is no such note. */

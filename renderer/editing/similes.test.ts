@@ -5,7 +5,7 @@ import { createPlaybackStore } from "../state/index.ts";
 import { deleteBar, insertBar } from "./bar-list.ts";
 import { insertBeat, setDynamics } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
-import { deleteNote, setFret } from "./notes.ts";
+import { deleteNote, deleteNoteAt, setFret } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
 import { setSimileMark } from "./similes.ts";
 import { togglePalmMute } from "./techniques.ts";
@@ -73,6 +73,14 @@ test.each<[string, string, number, EditCommand, string]>([
   ],
   ["the mark taken away", `w@1:1 | ${one} | ${one}`, 1, setSimileMark(null), "w@1:1 | rw | w@1:1"],
   ["the mark deleted", `w@1:1 | ${one} | ${one}`, 1, deleteNote(), "w@1:1 | rw | w@1:1"],
+  ["the mark deleted from over notes", "w@1:1 | +simileMark=simple w@1:2", 1, deleteNote(), "w@1:1 | w@1:2"],
+  [
+    "a note deleted that nobody sees",
+    "w@1:1 | +simileMark=simple w@1:2,2:3",
+    1,
+    deleteNoteAt(at(1), 0),
+    "w@1:1 | w@2:3",
+  ],
   ["the mark cut", `w@1:1 | ${one} | ${one}`, 1, clearBeats(), "w@1:1 | rw | w@1:1"],
   ["other dynamics", `w | ${one}`, 1, setDynamics("p"), `w | ${one}+chosenDynamics=p`],
   [
