@@ -121,9 +121,9 @@ export const writeTools: readonly WindowToolEntry[] = [
     description:
       "Places a fret number at the position on a string track, replacing any note that is already on that string. " +
       "Notes that are tied to it change along. String 1 is the highest-sounding string, on the top tablature line. " +
-      "duration applies only when the note is placed on a rest. The beat must already exist. A new empty bar holds " +
-      "only long rests, one in 4/4 and two in 3/4, so write a phrase by setting the first note and calling insertBeat " +
-      `for each following beat that is not there yet. ${reflowNote}`,
+      "duration applies only when the note is placed on a rest; a longer note takes the rests behind it, too. The beat " +
+      "must already exist. A new empty bar holds only long rests, one in 4/4 and two in 3/4, so write a phrase by " +
+      `setting the first note and calling insertBeat for each following beat that is not there yet. ${reflowNote}`,
     input: {
       ...beatAddress,
       string: stringNumber,
