@@ -71,3 +71,11 @@ test("drums and oscillators that go past all pedals wake none", () => {
   rack.wake(0, "string");
   expect(rack.isResting).toBe(false);
 });
+
+test("strings that ring on a track that loses its pedals go on through the default ones", () => {
+  const rack = createRack();
+  rack.setTrackRoutes(new Map([[0, route([])]]));
+  rack.wake(0);
+  rack.setTrackRoutes(new Map());
+  expect(rack.isResting).toBe(false);
+});
