@@ -64,14 +64,15 @@ test.each(VOICES)(
 
 const ORGAN = 16;
 
-test.each<[string, number | null, VoiceType, boolean]>([
+test.each<[string, number | null, VoiceType, boolean, object?]>([
   ["an organ holds", ORGAN, "workletKarplus", true],
   ["a piano has let fade", 0, "workletKarplus", false],
   ["a string has let fade", null, "workletKarplus", false],
   ["the Analog Synth holds", null, "subtractive", true],
+  ["the Analog Synth only lets ring", null, "subtractive", false, { letRing: true }],
   ["a piano beside it has let fade", 0, "subtractive", false],
-])("playing begins inside a note that %s", async (_, program, voiceType, isHeard) => {
-  const held = { ...noteOn("0:a", 57), kind: "noteHeld" } as const;
+])("playing begins inside a note that %s", async (_, program, voiceType, isHeard, articulation = {}) => {
+  const held = { ...noteOn("0:a", 57, { articulation }), kind: "noteHeld" } as const;
   const [sound] = await play([[0, held]], {
     prepare(engine) {
       engine.setVoiceType(voiceType);

@@ -121,14 +121,17 @@ export function recipeFor(
   return program === undefined || isThud ? null : recipeOfProgram(program);
 }
 
-/** Whether a channel's note sounds for as long as it is held, also with strings of that type. */
+/**
+ * Whether a channel's note sounds for as long as it is held, also with strings of that type. Those that only ring on don't
+ * count: struck together, they would be much louder than what is left of them.
+ */
 export function isHeldNote(
   channel: number,
   articulation: NoteArticulation | undefined,
   settings: ChannelInstruments & { readonly voiceType: VoiceType },
 ): boolean {
   const recipe = recipeFor(channel, articulation, settings);
-  return recipe ? isHeld(recipe) : settings.voiceType === "subtractive";
+  return recipe ? isHeld(recipe) : settings.voiceType === "subtractive" && !articulation?.letRing;
 }
 
 /** Plays a channel by its program's recipe where there is one, and everything else on strings. */
