@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import {
   advanceVideoInput,
   analysisInput,
@@ -11,13 +11,14 @@ import {
   videoOutputLevel,
 } from "./video-render.ts";
 
-test("nothing changes before it is switched on", () => {
+// It stays on: the next test file loads it anew.
+afterAll(() => vi.resetModules());
+
+test("once switched on, every tick hears the signal up to its own time, however far the clock is moved", () => {
   setVideoOutputLevel(1);
   setVideoInputSignal(Float32Array.of(1), 0, 0);
   expect([videoOutputLevel(), videoInputLevel(), analysisInput(null)]).toEqual([null, null, null]);
-});
 
-test("every tick hears the signal up to its own time, however far the clock is moved", () => {
   vi.spyOn(performance, "now").mockReturnValue(1000);
   enableVideoRender();
   expect(() => startAnalysisTimer(() => {}, 0)).toThrow("[video] invalid analysis interval: 0");
