@@ -6,6 +6,9 @@ import type { VoiceHandle, VoiceSource, VoiceStartRequest, VoiceType } from "./v
 
 const MAX_VOICES = 24;
 
+/** How long a note sounds that is asked to end before it begins: just long enough to be heard. */
+const SHORTEST_SECONDS = 0.04;
+
 /**
  * The notes that are held, by their voice ids. Times are engine seconds; without one, now is meant. When too
  * many notes are held, one ends for the new one: the first that began where most are held. So chords get thinner, and no
@@ -44,13 +47,13 @@ export class VoicePool {
 
   /**
    * With `isStruckAgain`, the same key begins another note at that time. A note that is yet to begin may be asked to end
-   * before, when the song gets faster meanwhile: it ends where it begins.
+   * before, when the song gets faster meanwhile: it is heard all the same.
    */
   noteOff(id: string, atTime = this.#now(), isStruckAgain = false): void {
     const voice = this.#voices.get(id);
     if (!voice) return;
     const { handle, startedAt } = voice;
-    const end = Math.max(atTime, startedAt);
+    const end = atTime < startedAt ? startedAt + SHORTEST_SECONDS : atTime;
     if (isStruckAgain && handle.leave) handle.leave(end);
     else handle.stop(end);
     this.#voices.delete(id);

@@ -75,11 +75,11 @@ test("a voice id holds one note, on the channel that it begins with", () => {
   ]);
 });
 
-test("a note that is asked to end before it begins, as when the song gets faster, doesn't sound on", () => {
+test("a note that is asked to end before it begins, as when the song gets faster, is short", () => {
   const { pool, log } = createPool();
   pool.noteOn("0:a", 60, 1, 2);
   pool.noteOff("0:a", 1.9);
-  expect(log).toEqual(["60 starts at 2 on 0", "60 stops at 2"]);
+  expect(log).toEqual(["60 starts at 2 on 0", "60 stops at 2.04"]);
 });
 
 test("the 25th note ends the one that began first", () => {
