@@ -9,6 +9,7 @@ import { deleteNote, deleteNoteAt, setFret } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
 import { setSimileMark } from "./similes.ts";
 import { togglePalmMute } from "./techniques.ts";
+import { setTuning } from "./tracks.ts";
 
 const one = "+simileMark=simple rw";
 const two = "+simileMark=firstOfDouble rw | +simileMark=secondOfDouble rw";
@@ -96,4 +97,13 @@ test.each<[string, string, number, EditCommand, string]>([
   store.setSelection({ anchor: at(barIndex), focus: at(barIndex) });
   expect(store.apply(command, 0, { reflow: { pushOverflow: true, fillShortage: false } })).toBe(true);
   expect(store.getState().model).toEqual(song(after));
+});
+
+test("a bar goes on to repeat others when a new tuning moves the notes under its sign", () => {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(song("w@6:1 | +simileMark=simple w@6:2"));
+  store.apply(setTuning(0, [45, 50, 55, 59, 64], "clamp"));
+  expect(store.getState().model.tracks[0]?.bars).toEqual(
+    song("w@5:1 | +simileMark=simple w@5:2").tracks[0]?.bars,
+  );
 });

@@ -6,6 +6,7 @@ import {
   type EditedBar,
   type EditState,
   editedBars,
+  isSameValue,
   isSilent,
   mapRecords,
   type NoteModel,
@@ -118,14 +119,15 @@ function besideRepeated(own: BarModel, repeated: BarModel, old: BarModel | undef
 
 /**
  * Takes the simile mark from each bar into which an edit brought notes: with it, the bar would play others. Copied bars for
- * drums are all that is played there.
+ * drums are all that is played there. Other strings bring no notes: those that they move stay unseen.
  */
 export function endWrittenSimiles(
   before: SongModel,
   { model, selection, keepsBars }: CommandResult,
 ): SongModel {
   const isMainVoice = selection.focus.voiceIndex === 0;
-  return model.tracks.reduce((song, { isPercussion }, trackIndex) => {
+  return model.tracks.reduce((song, { isPercussion, tuning }, trackIndex) => {
+    if (!isSameValue(tuning, before.tracks[trackIndex]?.tuning)) return song;
     const written = editedBars(before, model, {}, trackIndex)
       .filter((edited) => edited.bar.simileMark && hasNewNotes(edited))
       .map(({ barIndex }) => barIndex);
