@@ -170,7 +170,7 @@ export class PedalRack {
     this.#keyOfTrack = keyOfTrack;
     this.#assignOutputs();
     for (const tap of this.#taps.values()) this.#routeTap(tap);
-    // Strings that ring there go on through the default chain.
+    // Strings that ring there, and live input, go on through the default chain.
     if ([...old.values()].some((entry) => !entry.isResting)) this.#entryOf(null).wake();
     for (const entry of old.values()) entry.dispose();
   }

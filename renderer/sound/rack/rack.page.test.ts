@@ -72,7 +72,7 @@ test("drums and oscillators that go past all pedals wake none", () => {
   expect(rack.isResting).toBe(false);
 });
 
-test("strings that ring on a track that loses its pedals go on through the default ones", () => {
+test("what sounds on a track that loses its pedals goes on through the default ones", () => {
   const rack = createRack();
   rack.setTrackRoutes(new Map([[0, route([])]]));
   rack.wake(0);
