@@ -34,6 +34,7 @@ import {
   type SongModel,
   type StringNoteModel,
   showsStrings,
+  simileMarkAt,
   timeSignatureAt,
   updateBeat,
   updateVoice,
@@ -187,11 +188,10 @@ export const deleteNote = (): EditCommand => (state) => {
     return { model: state.model, label: "command.deleteSelection", ...deleted, selection: start };
   }
   if (selection.focus.isGrace) return deleteGrace()(state);
-  return (
-    setSimileMark(null)(state) ??
-    endPickupBefore(state, deleteNoteAtCursor(state)) ??
-    deleteSilentVoice(state)
-  );
+  const { trackIndex, barIndex } = selection.focus;
+  const { bars = [] } = state.model.tracks[trackIndex] ?? {};
+  if (simileMarkAt(bars, barIndex)) return setSimileMark(null)(state);
+  return endPickupBefore(state, deleteNoteAtCursor(state)) ?? deleteSilentVoice(state);
 };
 
 /** Removes the note on the cursor's string, or the whole chord where the page shows no strings. */

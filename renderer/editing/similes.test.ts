@@ -76,6 +76,13 @@ test.each<[string, string, number, EditCommand, string]>([
   ["the mark deleted", `w@1:1 | ${one} | ${one}`, 1, deleteNote(), "w@1:1 | rw | w@1:1"],
   ["the mark deleted from over notes", "w@1:1 | +simileMark=simple w@1:2", 1, deleteNote(), "w@1:1 | w@1:2"],
   [
+    "a note deleted that half a sign leaves in view",
+    "w@1:1 | +simileMark=firstOfDouble w@1:2",
+    1,
+    deleteNote(),
+    "w@1:1 | +simileMark=firstOfDouble rw",
+  ],
+  [
     "a note deleted that nobody sees",
     "w@1:1 | +simileMark=simple w@1:2,2:3",
     1,
