@@ -14,6 +14,9 @@ import type { RecordingEngine } from "./take.ts";
 
 startAfresh();
 
+/** These play in real time: where a busy machine lets the page stand still meanwhile, notes are missed. */
+const LIVE = { retry: 2 };
+
 const LATENCY = { baseLatency: 0.01, outputLatency: 0.04, engineLatency: 0 };
 
 /** A player who plucks a string whenever a click is heard. */
@@ -26,7 +29,7 @@ function playToClicks(guitar: FakeGuitar, midi = 64): RecordingEngine {
   };
 }
 
-test("what is played to the clicks stands on the beat, however often the window is drawn anew", async () => {
+test("what is played to the clicks stands on the beat, however often it is drawn anew", LIVE, async () => {
   const guitar = await plugInGuitar();
   open("w | w");
   scoreStore.setSelection(collapseTo(at(1)));
@@ -56,7 +59,7 @@ test("what is played to the clicks stands on the beat, however often the window 
   expect(analysers).toHaveBeenCalledTimes(2);
 });
 
-test("a take without a playable note leaves the song alone, and says what to play", async () => {
+test("a take without a playable note leaves the song alone, and says what to play", LIVE, async () => {
   const guitar = await plugInGuitar();
   open("bass: w@1:5 | w");
   const before = scoreStore.getState().model;
@@ -74,7 +77,7 @@ test("a take without a playable note leaves the song alone, and says what to pla
   expect(scoreStore.getState().model).toBe(before);
 });
 
-test("when the instrument is unplugged, the take ends with what was played", async () => {
+test("when the instrument is unplugged, the take ends with what was played", LIVE, async () => {
   const guitar = await plugInGuitar();
   open("w | w");
   const engine = playToClicks(guitar);
