@@ -48,7 +48,12 @@ export function signAt(
       },
     );
   };
-  const signs = systemAt(document.hitIndex, y)!.staves.flatMap(signsOf);
+  // No notehead reaches beyond the next staff.
+  const around = systemAt(document.hitIndex, y)!.staves.slice(
+    Math.max(0, found.staffIndex - 1),
+    found.staffIndex + 2,
+  );
+  const signs = around.flatMap(signsOf);
   const isPreferred = ({ place }: (typeof signs)[number]) => place.voiceIndex === preferredVoice;
   const [nearest] = signs.sort(
     (a, b) =>
