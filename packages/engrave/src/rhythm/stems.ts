@@ -283,8 +283,8 @@ export function lineYAt({ x1, y1, x2, y2 }: BeamLine, x: number): number {
 export type BeatXs = readonly (number | undefined)[];
 
 /**
- * Where the stem of a beat ends, with its flags, in staff spaces below the top line. How a beam slopes is known only
- * once its notes are placed: until then, they stand as their times do.
+ * Where what stands at the end of a beat's stem is clear of flags and beams, in staff spaces below the top line. How a beam
+ * slopes is known only once its notes are placed: until then, they stand as their times do.
  */
 export function stemEndOf(
   { direction, beats }: BeamGroup,
@@ -295,10 +295,20 @@ export function stemEndOf(
 ): number {
   const ticks = beats.map(({ tick }) => tick);
   const beam = resolveBeamLine(direction, ticks, candidates, metrics.beamMaxSlope);
-  if (beam) return lineYAt(beam, beats.find((beat) => beat.beatIndex === beatIndex)!.tick);
+  if (beam) {
+    const at = beats.findIndex((beat) => beat.beatIndex === beatIndex);
+    const tick = ticks[at]!;
+    const ys = [ticks[at - 1], ticks[at + 1]].map((next = tick) =>
+      lineYAt(beam, tick + (next - tick) * REACH),
+    );
+    return direction === "up" ? Math.min(...ys) : Math.max(...ys);
+  }
   const flags = beats.length === 1 ? flagOverhang(beats[0]!.beamCount, direction) : 0;
   return direction === "up" ? tip - flags : tip + flags;
 }
+
+/** Of the way to the next note: so far an accent reaches to each side where notes stand close. */
+const REACH = 1 / 3;
 
 /** How far flags reach beyond the tip of their stem, in staff spaces: many of them start outside it. */
 export function flagOverhang(flags: number, direction: StemDirection): number {
