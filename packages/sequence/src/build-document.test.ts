@@ -355,12 +355,16 @@ test.each([
   expect(sounds(slow(text))).toBe(expected),
 );
 
-test("what lasts until a repeated passage begins anew sounds on there, also under a grace note", () => {
-  const grace = { type: "onBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] };
+test.each([
+  ["sounds on there under a grace note", "onBeat", 3, "69 0-12, 59 4-4.125, 59 8-8.125"],
+  ["is struck after one on its string", "onBeat", 1, "69 0-8, 68 4-4.125, 68 8-8.125, 69 8.125-12"],
+  ["is struck after one before the beat", "beforeBeat", 1, "69 0-7.875, 68 3.875-4, 68 7.875-8, 69 8-12"],
+])("what lasts until a repeated passage begins anew %s", (_, type, string, expected) => {
+  const grace = { type, duration: "eighth", notes: [{ string, fret: 4 }] };
   const model = withFields(slow("w@1:5~ |: ~w@1:5 :|"), {
     "tracks[0].bars[1].voices[0].beats[0].grace": grace,
   });
-  expect(sounds(model)).toBe("69 0-12, 59 4-4.125, 59 8-8.125");
+  expect(sounds(model)).toBe(expected);
 });
 
 test.each([

@@ -222,7 +222,7 @@ function playTrack(bars: readonly PlayedBar[]): PlayedTrack {
       for (const note of recent) held.set(note.notated.lane, note);
     }
     const struck = bar.carried
-      .filter((note) => note.sourceBarStart + shift < jumpTick && !isHeldInto(note, shift, held))
+      .filter((note) => note.sourceBarStart + shift < jumpTick && !isHeldInto(note, shift, held, bar))
       .map((note) => note.struck);
     const notes = [...bar.notes, ...struck].map((notated): OpenNote => {
       const start = notated.start + shift;
@@ -269,14 +269,19 @@ function soundingAtJump(tick: number, notes: readonly OpenNote[], lastStartTick 
   return sounding;
 }
 
-/** Holds on what still sounds of the same note. Tells whether there is any: else the note is struck. */
+/**
+ * Holds on what still sounds of the same note. Tells whether there is any: else the note is struck, as it is after a grace
+ * note on its own string.
+ */
 function isHeldInto(
   { start, end, sourceKey, struck }: CarriedNote,
   shift: number,
   held: ReadonlyMap<string, OpenNote>,
+  { notes }: NotatedBar,
 ): boolean {
   const source = held.get(struck.lane);
   if (source?.key !== sourceKey || source.end < start + shift - TUPLET_GAP) return false;
+  if (notes.some((note) => note.lane === struck.lane && note.start < struck.start)) return false;
   source.end = Math.max(source.end, end + shift);
   return true;
 }
