@@ -68,6 +68,12 @@ test.each(["+isFreeTime q | w", "+isAnacrusis q | w"])(
   },
 );
 
+test("a longer note in an upbeat takes the rests behind it: the upbeat gets no longer", async () => {
+  open("+isAnacrusis q rq rq | w");
+  await client().call("setFret", { ...beat(1), string: 1, fret: 7, duration: "half" });
+  expect(tracksNow()).toEqual(song("+isAnacrusis q h@1:7 | w").tracks);
+});
+
 test("who begins at the start screen has the guitar of any new song", async () => {
   await client().call("addTrack", { preset: "standard" });
   const [first, added] = tracksNow();

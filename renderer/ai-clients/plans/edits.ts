@@ -98,8 +98,8 @@ export const planSetFret: Planner = (args) => {
 
 /**
  * With nothing but rests behind it, a note that shortens its rest ends the bar for now: the client adds the next beat there.
- * Otherwise the notes behind it stay where they are, and a longer one takes the rests before them, as when it is typed. In a
- * bar that need not be filled, it is as long as the client says.
+ * Otherwise the notes behind it stay where they are, and a longer one takes the rests before them, as when it is typed. At the
+ * end of a bar that need not be filled, it is as long as the client says.
  */
 const writeFret =
   (fret: number, duration: NoteValue | undefined): EditCommand =>
@@ -110,7 +110,7 @@ const writeFret =
       duration &&
       beat?.isRest &&
       durationTicks(duration) > beatDurationTicks(beat) &&
-      !isExemptBar(state.model.masterBars[focus.barIndex]);
+      (behind.length > 0 || !isExemptBar(state.model.masterBars[focus.barIndex]));
     const isPhrase = !duration || (behind.every(({ isRest }) => isRest) && !isLonger);
     return (isPhrase ? setFret(fret, duration) : enterFret(fret, { duration, dots: 0 }))(state);
   };
