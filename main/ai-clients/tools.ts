@@ -338,10 +338,12 @@ const exportTo = (extension: string, overwriteNote = "") => ({
 
 /** A song shows only the fields that it uses, and a misspelt one changes nothing. */
 const songNames =
-  "Fields that a plain song does not show: repeatStart: true, repeatEnd: {count: 2}, alternateEndings: [1] and " +
-  'section: {text: "Chorus"} of a master bar; tempoChanges: [{position: 0, bpm: 90}] for another tempo from there on ' +
+  "Fields that a plain song does not show: repeatStart: true, repeatEnd: {count: 2}, alternateEndings: [1], " +
+  'section: {text: "Chorus"} and isAnacrusis: true (an upbeat) of a master bar; ' +
+  "tempoChanges: [{position: 0, bpm: 90}] for another tempo from there on " +
   "(position 0 to 1 within the bar); dots: 1, tuplet: {numerator: 3, denominator: 2}, " +
-  'dynamics: "mf" (for this beat alone; one without it is f), lyrics: ["la"] (a syllable for each verse) and text of a ' +
+  'dynamics: "mf" (for this beat alone; one without it is f), lyrics: ["la"] (a syllable for each verse), text and ' +
+  'chord: {name: "Am", strings: [0, 1, 2, 2, 0, -1]} (frets from the highest string on, -1: not played) of a ' +
   "beat; tiedToPrevious: true of the second of two tied notes. The answer names fields that mean nothing. " +
   'A rest is {duration: "quarter", isRest: true, ' +
   "notes: []}; a note is {string, fret}, {octave, tone} or {articulation}. A new instrument is best added with addTrack " +

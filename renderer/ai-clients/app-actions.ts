@@ -78,7 +78,7 @@ function obstacleToReplacing(action: ReplaceAction, client: string): AppActionRe
   if (!hasOldCopy(client)) return null;
   return refused(
     "outdated",
-    "nothing was replaced: the user or another client has changed the song since you last read song://current, and that would be lost. Read it again, make your change there, then call again. While they go on writing, the tools for single edits get further",
+    "nothing was replaced: the user or another client has changed the song since you last read it, and that would be lost. Read it again, by song://current or by getSongMetadata, getTracksSummary and getBarRange for all bars of all tracks, make your change there, then call again. While they go on writing, the tools for single edits get further",
   );
 }
 

@@ -278,6 +278,12 @@ test("a note on a rest leaves the notes behind it where they are, and says when 
   expect(tracksNow()).toEqual(song("q e re h | w").tracks);
 });
 
+test("a note on a dotted rest is as long as the client says", async () => {
+  open("rh. rq | w");
+  await client().call("setFret", { ...beat(0), string: 1, fret: 0, duration: "quarter" });
+  expect(tracksNow()).toEqual(song("q rq | w").tracks);
+});
+
 test("a full bar with a rest has room there", async () => {
   open("q rq h | w");
   expect((await client().call("insertBeat", beat(0))).text).toContain(

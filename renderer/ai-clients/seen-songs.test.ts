@@ -4,10 +4,12 @@ import { expect, test } from "vitest";
 import {
   deleteBar,
   documentViewStore,
+  enterFret,
   insertBar,
   moveTrack,
   removeTrack,
   scoreStore,
+  toggleRepeatStart,
 } from "../editing/index.ts";
 import { retitle } from "../editing/testing/edited.ts";
 import { open, startAfresh } from "../editing/testing/open-song.ts";
@@ -18,18 +20,30 @@ startAfresh();
 const client = connectClient();
 
 const setFret = { trackIndex: 0, barIndex: 0, beatIndex: 0, string: 1, fret: 7 };
-const readBar = { trackIndex: 0, fromBar: 0, toBar: 0 };
 const theirs = { song: { ...song("w"), title: "theirs" }, confirm: true };
 
 const read = () => client().call("readSongDocument");
+const readBars = (bar: number) => client().call("getBarRange", { trackIndex: 0, fromBar: bar, toBar: bar });
 const type = () => scoreStore.apply(retitle("the user's"));
+const typeFret = () => scoreStore.apply(enterFret(3));
 
 test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>([
   ["nobody else changed it", false, [read]],
   ["the user changed it", true, [read, type]],
   ["the user has taken their change back", false, [read, type, () => scoreStore.undo()]],
   ["the client has read it again", false, [read, type, read]],
-  ["the client has read a bar again", true, [read, type, () => client().call("getBarRange", readBar)]],
+  ["the client has read a bar again", true, [read, type, () => readBars(0)]],
+  ["the client has read each bar again", false, [read, type, () => readBars(0), () => readBars(1)]],
+  [
+    "the user changed a bar that it had read again",
+    true,
+    [read, type, () => readBars(0), () => readBars(1), typeFret],
+  ],
+  [
+    "the user repeats a bar that it had read again",
+    true,
+    [read, type, () => readBars(0), () => scoreStore.apply(toggleRepeatStart()), () => readBars(1)],
+  ],
   ["the client itself edited it", false, [read, () => client().call("setFret", setFret)]],
   ["both changed it", true, [read, type, () => client().call("setFret", setFret)]],
   [
@@ -40,9 +54,9 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
   ["another client edited it", true, [read, () => client().call("setFret", setFret, { client: "other" })]],
   ["the client never read it", false, [type]],
   ["the client wrote it, and the user went on", true, [() => client().call("replaceDocument", theirs), type]],
-  ["the client read a bar of it only", false, [() => client().call("getBarRange", readBar), type]],
+  ["the client read a bar of it only", false, [() => readBars(0), type]],
 ])("a client's copy takes the song's place unless it is old: %s", async (_, isRefused, steps) => {
-  open("w");
+  open("w | w");
   for (const step of steps) await step();
   const { model } = scoreStore.getState();
   const { text, data } = await client().call("replaceDocument", theirs);
@@ -87,6 +101,13 @@ test.each<[what: string, hasRead: boolean, bars: string, barIndex: number, isWor
   expect(work()).toEqual(isWorkKept ? ["eighth", [0], true, "single"] : ["half", [], false, "multi"]);
 });
 
+test("in a revised copy the cursor stays with its beat", async () => {
+  open("q q h", { beatIndex: 1 });
+  await read();
+  await client().call("replaceDocument", { song: song("e e q h"), confirm: true });
+  expect(scoreStore.getState().selection.focus.beatIndex).toBe(2);
+});
+
 test("a revised copy mutes and solos what it asks for otherwise than before", async () => {
   open(withFields(song("w\nw\nw"), { "tracks[0].isMute": true }));
   playbackStore.toggleTrackMute(1);
@@ -119,7 +140,7 @@ test("who has read one song changes no other before they have read of that", asy
   expect(bridge.files.size).toBe(0);
 
   expect((await call("setFret", setFret, { client: "one that never reads" })).isError).toBe(false);
-  await call("getBarRange", readBar);
+  await readBars(0);
   expect((await call("setFret", { ...setFret, fret: 8 })).isError).toBe(false);
 });
 

@@ -12,6 +12,8 @@ import { afterOwnEdit, type NamedNumbers, type Numbering, numberingOf, whatMoved
 interface SeenSong extends Pick<ScoreFields, "documentInstance" | "documentKey"> {
   /** The whole song as the client has it; null when it has changed since, undefined when it was never read whole. */
   readonly whole: SongModel | null | undefined;
+  /** The bars that it has read one by one, as they were. */
+  readonly bars: WeakSet<object>;
   /** What the numbers of tracks and bars mean to the client. */
   readonly numbering: Numbering;
 }
@@ -30,7 +32,8 @@ function remember(client: string, song: SeenSong): void {
 
 function rememberOpen(client: string, whole: SeenSong["whole"], numbering: Numbering): void {
   const { documentInstance, documentKey } = scoreStore.getState();
-  remember(client, { documentInstance, documentKey, whole, numbering });
+  const bars = seen.get(client)?.bars ?? new WeakSet();
+  remember(client, { documentInstance, documentKey, whole, bars, numbering });
 }
 
 const numberingNow = (): Numbering => numberingOf(scoreStore.getState().model);
@@ -39,9 +42,25 @@ const numberingNow = (): Numbering => numberingOf(scoreStore.getState().model);
 export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
+/**
+ * The client has read these bars of a track. Who had the whole song has it again once they have read each bar as it is: some
+ * have only tools.
+ */
+export function noteBars(client: string, trackIndex: number, from: number, to: number): void {
+  const known = seen.get(client);
+  const { model } = scoreStore.getState();
+  const { masterBars, tracks } = model;
+  if (!known) return;
+  for (const bars of [masterBars, tracks[trackIndex]?.bars ?? []])
+    for (const bar of bars.slice(from, to + 1)) known.bars.add(bar);
+  const all = [masterBars, ...tracks.map(({ bars }) => bars)].flat();
+  if (known.whole !== undefined && all.every((bar) => known.bars.has(bar)))
+    rememberOpen(client, model, known.numbering);
+}
+
 /** The client has read of a song before. If this window doesn't know of it, that may be another one, or have changed since. */
 export function noteEarlierReading(client: string): void {
-  const elsewhere = { documentInstance: -1, documentKey: "", whole: null };
+  const elsewhere = { documentInstance: -1, documentKey: "", whole: null, bars: new WeakSet() };
   if (!seen.has(client)) remember(client, { ...elsewhere, numbering: numberingNow() });
 }
 

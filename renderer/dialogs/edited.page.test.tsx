@@ -37,10 +37,14 @@ const editAt = (barIndex: number, beatIndex: number, command: EditCommand) => {
   expect(scoreStore.apply(command)).toBe(true);
 };
 
+const revise = (bars: string) =>
+  scoreStore.replaceDocument(song(`bass: w | w\nguitar: ${bars}`), { isRevised: true });
+
 test.each([
   ["a bar is inserted before it", () => editAt(0, 0, insertBar())],
   ["the beat before it is deleted", () => editAt(1, 0, deleteBeat())],
   ["its track moves", () => editAt(0, 0, moveTrack(1, -1))],
+  ["a revised song divides the beat before it", () => revise("w | e e h q")],
 ])("a dialog edits what it was opened on, although %s", async (_, edit) => {
   edit();
   await page.getByRole("button", { name: "Dot it" }).click();
@@ -50,6 +54,7 @@ test.each([
 test.each([
   ["its bar is deleted", () => editAt(1, 1, deleteBar())],
   ["its beat is deleted", () => editAt(1, 1, deleteBeat())],
+  ["a revised song has no beat there", () => revise("w | h h")],
   ["another song is opened", () => scoreStore.replaceDocument(song("w | q h q\nw | q h q"))],
 ])("a dialog closes when %s", async (_, edit) => {
   edit();

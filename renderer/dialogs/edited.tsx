@@ -1,6 +1,6 @@
-import { type EditCommand, type Selection, type SongModel, selectionAfter } from "@quavrelle/model";
+import type { EditCommand, Selection, SongModel } from "@quavrelle/model";
 import { type ReactNode, useEffect, useState } from "react";
-import { scoreStore } from "../editing/index.ts";
+import { scoreStore, selectionBehind } from "../editing/index.ts";
 import { closeDialog } from "../state/index.ts";
 
 /** Runs the commands, without those that are false, and closes the dialog. */
@@ -26,12 +26,13 @@ export function Edited<Target>({ find, from, children }: EditedProps<Target>) {
   });
   useEffect(
     () =>
-      scoreStore.subscribe(({ model, changes, songInstance }) => {
+      scoreStore.subscribe((now, before) => {
+        const { model, songInstance } = now;
         if (songInstance !== place.songInstance) return closeDialog();
         setPlace((last) =>
           last.model === model
             ? last
-            : { ...last, model, selection: selectionAfter(changes, last.selection) },
+            : { ...last, model, selection: selectionBehind(last.selection, now, before) },
         );
       }),
     [place.songInstance],

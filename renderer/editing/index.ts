@@ -125,6 +125,7 @@ export {
   type ScoreFields,
   scoreStore,
   scoreViewTracks,
+  selectionBehind,
   shownTracks,
 } from "./score-store.ts";
 export { setSimileMark } from "./similes.ts";

@@ -1,5 +1,7 @@
 import {
+  beatStarts,
   type ConversionWarning,
+  type CursorPosition,
   clampSelection,
   createPresetSong,
   DEFAULT_DOCUMENT_VIEW,
@@ -14,6 +16,7 @@ import {
   type SongModel,
   selectionAfter,
   trackAfter,
+  voiceAt,
   type WrittenLength,
 } from "@quavrelle/model";
 import {
@@ -202,7 +205,9 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
           };
           if (options?.isRevised) {
             const { inputLength, isCursorPlaced } = before;
-            const selection = withinSong(song, before.selection);
+            const followed = selectionInRevision(before.selection, before.model, song);
+            const hasMoved = followed.focus.beatIndex >= 0 && !isSameValue(followed, before.selection);
+            const selection = withinSong(song, hasMoved ? followed : before.selection);
             playback.followSong(before.model, song);
             setState({ ...document, selection, inputLength, isCursorPlaced, isByClient: true });
             return;
@@ -302,6 +307,22 @@ function cursorBehind(
   return { selection, inputLength, isCursorPlaced: !isByClient, isByClient };
 }
 
+/** Where a selection stands after a step, as `selectionAfter` tells, also when somebody else has revised the song. */
+export const selectionBehind = (selection: Selection, now: ScoreFields, before: ScoreFields): Selection =>
+  now.documentInstance === before.documentInstance
+    ? selectionAfter(now.changes, selection)
+    : selectionInRevision(selection, before.model, now.model);
+
+/** Each end goes with the beat that begins when its own did. An index of −1 says that there is none. */
+function selectionInRevision({ anchor, focus }: Selection, before: SongModel, song: SongModel): Selection {
+  const follow = (place: CursorPosition): CursorPosition => {
+    const [old, now] = [before, song].map((model) => beatStarts(voiceAt(model, place) ?? { beats: [] }));
+    return { ...place, beatIndex: now!.indexOf(old![place.beatIndex]!) };
+  };
+  const [start, end] = [follow(anchor), follow(focus)];
+  return { anchor: start.beatIndex < 0 ? end : start, focus: end };
+}
+
 /** The selection clamped into the song; the very same one when it fits. */
 function withinSong(song: SongModel, selection: Selection): Selection {
   const clamped = clampSelection(song, selection);
@@ -347,8 +368,8 @@ function followMixerToTracks(
  */
 export function holdSelection(selection: Selection): () => Selection {
   let held = selection;
-  const leave = scoreStore.subscribe(({ model, changes }, before) => {
-    if (model !== before.model) held = selectionAfter(changes, held);
+  const leave = scoreStore.subscribe((now, before) => {
+    if (now.model !== before.model) held = selectionBehind(held, now, before);
   });
   return () => {
     leave();

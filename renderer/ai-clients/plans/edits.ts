@@ -112,7 +112,9 @@ const writeFret =
       durationTicks(duration) > beatDurationTicks(beat) &&
       (behind.length > 0 || !isExemptBar(state.model.masterBars[focus.barIndex]));
     const isPhrase = !duration || (behind.every(({ isRest }) => isRest) && !isLonger);
-    return (isPhrase ? setFret(fret, duration) : enterFret(fret, { duration, dots: 0 }))(state);
+    return (isPhrase ? setFret(fret, duration, duration && 0) : enterFret(fret, { duration, dots: 0 }))(
+      state,
+    );
   };
 
 export const planAddPitchedNote: Planner = (args) => {
