@@ -2,7 +2,13 @@ import type { SongModel } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, test } from "vitest";
 import { deleteBar, insertBar } from "./bar-list.ts";
-import { setBarNumberDisplay, setClef, setTimeSignature, toggleSystemBreak } from "./bars.ts";
+import {
+  fillBarWithRests,
+  setBarNumberDisplay,
+  setClef,
+  setTimeSignature,
+  toggleSystemBreak,
+} from "./bars.ts";
 import { edited } from "./testing/edited.ts";
 
 describe("system breaks", () => {
@@ -42,6 +48,18 @@ test("empty bars go with a new time signature, up to the next one; written ones 
       .tracks,
   );
 });
+
+test.each([
+  ["q q", "q q rh"],
+  ["q e", "q e re rh"],
+  ["3/4 | q", "3/4 rh rq | q"],
+  ["h 3(e)", "h 3(e re re) rq"],
+  ["w", undefined],
+  ["w q", undefined],
+  ["+isAnacrusis q", undefined],
+])("filling %j with rests", (before, after) =>
+  expect(edited(before, at(0), fillBarWithRests())?.model).toEqual(after && song(after)),
+);
 
 test("marks stay on their beats in a new time signature, as far as there are, and beams go by it", () => {
   const marked = (...positions: readonly number[]) => ({

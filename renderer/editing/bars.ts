@@ -3,6 +3,7 @@ import {
   type BarModel,
   type BarNumberDisplay,
   barCapacityTicks,
+  barFillMeter,
   type Clef,
   compact,
   durationTicks,
@@ -30,6 +31,7 @@ import {
   timeSignatureAt,
   updateBar,
   updateTrackGroup,
+  updateVoice,
   usualClef,
   type VoiceModel,
   voiceTotalTicks,
@@ -208,6 +210,19 @@ function filledWithRests(song: SongModel, barIndex: number): SongModel {
     song,
   );
 }
+
+/** Ends the voice at the cursor with the rests it lacks, first those of a tuplet. Does not apply where none are lacking. */
+export const fillBarWithRests = (): EditCommand => (state) => {
+  const { focus } = state.selection;
+  const meter = barFillMeter(state.model, focus);
+  if (meter?.status !== "short") return null;
+  const signature = timeSignatureAt(state.model.masterBars, focus.barIndex)!;
+  const filled = updateVoice(state.model, focus, (voice) => {
+    const rests = restsBehind(voice.beats, -meter.deltaTicks, signature);
+    return rests.length > 0 ? { ...voice, beats: [...voice.beats, ...rests] } : voice;
+  });
+  return editResult(state, filled, "command.fillBarWithRests");
+};
 
 export const toggleTimeSignatureCommon = toggleMasterBarFlag(
   "timeSignatureCommon",

@@ -24,6 +24,7 @@ import {
   isIntegerInRange,
   isPlainRest,
   isSameChordName,
+  isSameValue,
   isWhammyCurve,
   MAX_FRET,
   NOTE_VALUES,
@@ -34,15 +35,18 @@ import {
   type SongModel,
   type Strum,
   selectionAfter,
+  TICKS_PER_QUARTER,
   toMainBeat,
   updateBar,
   updateBeat,
   voiceAt,
+  voiceTotalTicks,
   type Whammy,
   withField,
 } from "@quavrelle/model";
 import { atMoment } from "./moments.ts";
 import { closePickup } from "./pickup-parts.ts";
+import { isTupletOpen } from "./rests.ts";
 import {
   asDeed,
   asSetting,
@@ -65,7 +69,7 @@ import {
 
 /**
  * A rest before the beat under the cursor, which then stands on it; before a selection, which stays with its beats. As
- * long as that beat if not told, with its dots and tuplet.
+ * long as that beat if not told, with its dots and tuplet, but outside a whole tuplet that begins there.
  */
 export const insertBeat = (duration?: NoteValue): EditCommand =>
   atMoment(({ model, selection }) => {
@@ -73,11 +77,28 @@ export const insertBeat = (duration?: NoteValue): EditCommand =>
     const place = { ...selection.focus, barIndex, beatIndex };
     const opposite = { at: collapseTo(place), does: "deleteBeat" };
     const before = { model, selection, label: "command.insertRest", opposite } as const;
-    const result = spliceBeats(before, place, 0, [restLike(getBeat(model, place), duration)]);
+    const { beats = [] } = voiceAt(model, place) ?? {};
+    const rest = restLike(beats[beatIndex], duration);
+    const inserted = beginsTuplet(beats, beatIndex) ? withField(rest, "tuplet", null) : rest;
+    const result = spliceBeats(before, place, 0, [inserted]);
     if (result === before) return null;
     const isCursor = isCollapsed(selection);
     return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
   }, true);
+
+/** Whether a tuplet begins with the beat, and it and its neighbours of the same ratio are whole. */
+function beginsTuplet(beats: readonly BeatModel[], beatIndex: number): boolean {
+  const isOther = ({ tuplet }: BeatModel) => !isSameValue(tuplet, beats[beatIndex]?.tuplet);
+  const start = 1 + beats.slice(0, beatIndex).findLastIndex(isOther);
+  const end = beats.findIndex((beat, index) => index > beatIndex && isOther(beat));
+  return [beatIndex, end < 0 ? beats.length : end].every((to) => areWholeTuplets(beats.slice(start, to)));
+}
+
+/** An eighth and a sixteenth only begin one, though brackets count them as complete. */
+const areWholeTuplets = (beats: readonly BeatModel[]): boolean =>
+  !isTupletOpen(beats) &&
+  (beats.every(({ duration, dots }) => duration === beats[0]!.duration && dots === beats[0]!.dots) ||
+    Math.round(voiceTotalTicks({ beats })) % TICKS_PER_QUARTER === 0);
 
 /** The same behind the selected beats, and the cursor goes there. In a voice without beats there is none to be behind. */
 export const insertBeatAfter =

@@ -17,6 +17,7 @@ export {
   toggleTempoChangeLinear,
 } from "./bar-marks.ts";
 export {
+  fillBarWithRests,
   setBarLine,
   setBarNumberDisplay,
   setClef,

@@ -1,12 +1,13 @@
 import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
-import { setDynamics } from "./beats.ts";
+import { insertBeat, setDynamics } from "./beats.ts";
 import { advanceCursor, moveHorizontal } from "./cursor.ts";
 import {
   applyInputDots,
   applyInputDuration,
   applyInputStep,
+  atInputDuration,
   enterFret,
   enterRest,
   enterTuplet,
@@ -51,9 +52,9 @@ test("from the next bar the cursor comes behind the last note of an upbeat, and 
 });
 
 test("a note that was entered in less time leaves the length of the next one as it was chosen", () => {
-  open("e re q. q rh", { beatIndex: 1 });
+  open("e re q. q re", { beatIndex: 1 });
   for (const command of [applyInputDuration("half"), enterFret(1), enterFret(12)]) scoreStore.apply(command);
-  expect(scoreStore.getState().model).toEqual(song("e e@1:12 q. q rh"));
+  expect(scoreStore.getState().model).toEqual(song("e e@1:12 q. q re"));
   expect(lengthNow()).toEqual({ duration: "half", dots: 0 });
   scoreStore.apply(applyInputDuration("eighth"));
   expect(lengthNow()).toEqual({ duration: "eighth", dots: 0 });
@@ -65,6 +66,7 @@ const played = () => scoreStore.apply(playInputDuration("eighth"));
 const longer = () => scoreStore.apply(applyInputStep("longer"));
 const dot = () => scoreStore.apply(applyInputDots(1));
 const kick = () => scoreStore.apply(inInputLength((place) => addPercussionNote(place, 1)));
+const insert = () => scoreStore.apply(atInputDuration(insertBeat));
 const triplet = () => scoreStore.apply(enterTuplet(3));
 const undo = () => scoreStore.undo();
 const redo = () => scoreStore.redo();
@@ -93,6 +95,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "q@1:5 q@1:5 q@1:5 rq | rw",
     [goOn, goOn, dot, goOn, value("eighth"), fret(7), goOn, value("quarter"), fret(8)],
     "q@1:5 q@1:5 q.@1:5 e@1:7 | q@1:8 rq rh",
+  ],
+  [
+    "a note put into a full bar is as long as was chosen, at once or after another length",
+    "e e h q",
+    [insert, value("quarter"), dot, fret(5), insert, value("eighth"), value("quarter"), fret(7)],
+    "q@1:7 q.@1:5 e e h q",
   ],
   ["a dot comes after it", "rw", [value("eighth"), dot, fret(7)], "e.@1:7 rs rq rh"],
   [

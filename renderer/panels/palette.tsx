@@ -4,7 +4,6 @@ import {
   type BarFillMeter,
   barFillMeter,
   type CursorPosition,
-  fillBarWithRests,
   formatBarFillMeter,
   getBeat,
   isStringsTrack,
@@ -27,7 +26,7 @@ import {
   ToolButton,
   Tooltip,
 } from "../controls/index.ts";
-import { applyInputDuration, scoreStore, trailingScore } from "../editing/index.ts";
+import { applyInputDuration, fillBarWithRests, scoreStore, trailingScore } from "../editing/index.ts";
 import { playbackStore, useT } from "../state/index.ts";
 import * as tools from "./tools.tsx";
 import { type KindTool, type PaletteState, readPaletteState, type ToggleTool } from "./tools.tsx";

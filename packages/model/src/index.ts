@@ -171,7 +171,6 @@ export {
   barFillMeter,
   barLengthTicks,
   contentTicks,
-  fillBarWithRests,
   fillStatus,
   formatBarFillMeter,
   isBarRest,

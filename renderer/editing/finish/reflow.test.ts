@@ -82,8 +82,8 @@ test.each([
 });
 
 test("a bar with a part of a tuplet is filled to its end", () => {
-  const { model } = edited(song("3(e e e) q h | rw"), cursorAt(0, 0), insertBeat(), pushAndFill);
-  expect(model).toEqual(song("3(re e e) 3(e) q 3(re re) rq | h rh"));
+  const { model } = edited(song("3(e e e) q h | rw"), cursorAt(0, 1), insertBeat(), pushAndFill);
+  expect(model).toEqual(song("3(e re e) 3(e) q 3(re re) rq | h rh"));
 });
 
 test("only the voice that was edited is refitted, and new bars of other voices are rests", () => {

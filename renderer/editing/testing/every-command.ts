@@ -1,4 +1,3 @@
-import { fillBarWithRests } from "@quavrelle/model";
 import * as fc from "fast-check";
 import { samples as beats } from "./beats-samples.ts";
 import { samples as clipboard } from "./clipboard-samples.ts";
@@ -9,7 +8,6 @@ import { samples as structure } from "./structure-samples.ts";
 
 /** Each command with parameters worth trying. */
 export const everyCommand = {
-  fillBarWithRests: fc.constant(fillBarWithRests()),
   ...beats,
   ...clipboard,
   ...cursor,

@@ -28,6 +28,7 @@ import {
   toggleTempoChangeLinear,
 } from "../bar-marks.ts";
 import {
+  fillBarWithRests,
   setBarLine,
   setBarNumberDisplay,
   setClef,
@@ -163,6 +164,7 @@ export const samples = {
   removeTempoChange: fc.nat(2).map(removeTempoChange),
   toggleFreeTime: fc.constant(toggleFreeTime()),
   toggleAnacrusis: fc.constant(toggleAnacrusis()),
+  fillBarWithRests: fc.constant(fillBarWithRests()),
   toggleTimeSignatureCommon: fc.constant(toggleTimeSignatureCommon()),
   setBarLine: fc
     .tuple(fc.constantFrom("left", "right"), orNull(["regular", "heavy", "none"] as const))

@@ -1,10 +1,9 @@
 import { expect, test } from "vitest";
 import { updateBeat } from "../edit/update.ts";
-import { collapseTo } from "../places.ts";
 import { growth } from "../testing/growth.ts";
 import { song } from "../testing/notation.ts";
 import { at, deepFreeze } from "../testing/places.ts";
-import { barFillDelta, barFillMeter, fillBarWithRests, formatBarFillMeter, scanBarFill } from "./bar-fill.ts";
+import { barFillDelta, barFillMeter, formatBarFillMeter, scanBarFill } from "./bar-fill.ts";
 import { timeSignatureAt } from "./signatures.ts";
 
 test("voices that do not fill their bar are found in order, once for each song", () => {
@@ -52,20 +51,6 @@ test("differences are told as notes where one fits", () => {
   expect(barFillDelta(1440)).toEqual({ kind: "duration", duration: "quarter", dots: 1, sign: 1 });
   expect(barFillDelta(-100)).toEqual({ kind: "ticks", ticks: 100, sign: -1 });
   expect(barFillDelta(0)).toEqual({ kind: "ticks", ticks: 0, sign: 1 });
-});
-
-test.each([
-  ["q q", "q q rh"],
-  ["q e", "q e rh re"],
-  ["3/4 | q", "3/4 rh rq | q"],
-  ["w", null],
-  ["w q", null],
-  ["+isAnacrusis q", null],
-])("filling %j with rests", (text, filled) => {
-  const model = deepFreeze(song(text));
-  const selection = collapseTo(at(0));
-  const result = fillBarWithRests()({ model, selection });
-  expect(result).toEqual(filled && { model: song(filled), selection, label: "command.fillBarWithRests" });
 });
 
 test("a time signature holds until the next one, and only for bars that exist", () => {

@@ -1,12 +1,9 @@
 import type { CursorPosition, VoiceAddress } from "../addresses.ts";
-import type { EditCommand } from "../edit/change.ts";
-import { createRestBeat } from "../edit/create.ts";
-import { updateVoice } from "../edit/update.ts";
 import type { BarModel, VoiceModel } from "../records/bar.ts";
 import type { MasterBarModel, TimeSignature } from "../records/master-bar.ts";
 import type { SongModel } from "../records/song.ts";
 import { remember } from "../values.ts";
-import { barCapacityTicks, type Dots, restsToFillBar, singleDuration, voiceTotalTicks } from "./durations.ts";
+import { barCapacityTicks, type Dots, singleDuration, voiceTotalTicks } from "./durations.ts";
 import { resolveTimeSignatures, timeSignatureAt } from "./signatures.ts";
 import { type NoteValue, TICK_TOLERANCE, TICKS_PER_QUARTER, TICKS_PER_WHOLE } from "./ticks.ts";
 
@@ -195,16 +192,3 @@ type BarFillDelta =
   | { readonly kind: "ticks"; readonly ticks: number; readonly sign: -1 | 1 };
 
 export const roundTicks = (ticks: number): number => Math.round(ticks * 1000) / 1000;
-
-/** Ends the voice at the cursor with the rests it lacks. Does not apply where none are lacking. */
-export const fillBarWithRests = (): EditCommand => (state) => {
-  const meter = barFillMeter(state.model, state.selection.focus);
-  if (meter?.status !== "short") return null;
-  const rests = restsToFillBar(meter.deltaTicks).map(createRestBeat);
-  if (rests.length === 0) return null;
-  const model = updateVoice(state.model, state.selection.focus, (voice) => ({
-    ...voice,
-    beats: [...voice.beats, ...rests],
-  }));
-  return { model, selection: state.selection, label: "command.fillBarWithRests" };
-};
