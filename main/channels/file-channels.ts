@@ -3,8 +3,9 @@ import { basename, extname, isAbsolute, join, resolve } from "node:path";
 import { type FileWriteRequest, ipcChannels } from "@quavrelle/bridge";
 import type { Dialogs, FileFilter, ShellWindow } from "@quavrelle/shell/api";
 import { askDisk } from "@quavrelle/shell/disk";
-import { replaceFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
+import { mendFile, replaceFile, withFileLock, writeInTurn } from "../files/atomic-write.ts";
 import type { SeenDocuments } from "../files/documents.ts";
+import { followLinks } from "../files/places.ts";
 import { exists } from "../files/read.ts";
 import { mainTexts } from "../locale.ts";
 import type { ScopedAccess } from "../stores/scoped-access.ts";
@@ -63,8 +64,14 @@ export const registerFileChannels = ({
     return chosen?.path ?? null;
   };
 
-  /** What is being written there is read once it stands. */
-  const readInTurn = (path: string) => withFileLock(path, () => documents.read(path));
+  /** What is being written there is read once it stands, and what a failed write has left once it is whole again. */
+  const readInTurn = (path: string) =>
+    withFileLock(path, async () => {
+      await followLinks(path)
+        .then(mendFile)
+        .catch(() => {});
+      return documents.read(path);
+    });
 
   channels.answer(ipcChannels.dialogOpenFile, async ({ filters }, window) => {
     const chosen = await dialogs.openFile(window, { filters });

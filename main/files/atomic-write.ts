@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { keepAccess } from "./access.ts";
-import { forgetNote, OVERTAKEN, overwrite, withTemporaryFile } from "./interrupted.ts";
+import { finishEarlier, forgetNote, OVERTAKEN, overwrite, withTemporaryFile } from "./interrupted.ts";
 import { followLinks, inFolder, linkRefusal } from "./places.ts";
 import { isInside } from "./read.ts";
 
@@ -50,6 +50,9 @@ export const configureStagingDir = (directory: string | null): void => {
   stagingDir = directory;
 };
 
+/** Makes the file whole again where a write has failed halfway. Call it in the file's turn. */
+export const mendFile = (place: string): Promise<void> => finishEarlier(stagingDir ?? tmpdir(), place);
+
 /**
  * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a
  * part, and the new one stays when the disk is pulled or the power fails just then. Follows links as they lead now,
@@ -84,6 +87,7 @@ export const replaceFile = async (
   // Windows would hide the text in a part of an empty file, which no stick or mail carries along.
   if (process.platform === "win32" && basename(place).includes(":")) refuse("EINVAL", place);
   await makeFolder(dirname(place));
+  if (!isOwn) await mendFile(place);
   await inFolder(dirname(place), async (folder) => {
     const file = join(folder, basename(place));
     const found = await statusOf(file);

@@ -82,6 +82,14 @@ test.each<[disk: string, misbehave: () => unknown, saved: "whole" | "in place" |
   ["is another volume than the home folder's", otherVolume, "whole"],
   ["is sound, but the home folder's is full", () => noNewFilesIn(staging, "ENOSPC"), "whole"],
   [
+    "is sound, but the home folder's does not answer",
+    () => {
+      noNewFilesIn(staging, "EIO");
+      vi.mocked(fs.readFile).mockRejectedValue(refusal("EIO"));
+    },
+    "whole",
+  ],
+  [
     "takes no new files in that folder",
     () => {
       otherVolume();
@@ -196,6 +204,40 @@ test("what is saved once a disk that failed works again stays as it was saved", 
   await sweepUserDataTempFiles(dirname(staging), () => {});
   expect(await actual.readFile(song, "utf8")).toBe("new");
   expect(await actual.readdir(staging)).toEqual([]);
+});
+
+test.each(["truncate", "sync"] as const)(
+  "two saves that a disk breaks off at %s leave the song as it was before both",
+  async (step) => {
+    vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+    openFiles((file, path) => path === song && vi.spyOn(file, step).mockRejectedValue(refusal("EIO")));
+    for (const text of ["longer", "another"])
+      await expect(atomicWriteFile(song, text)).rejects.toThrow("EIO");
+    vi.resetAllMocks();
+    // What it has kept of the first one, whatever it showed until then.
+    await actual.writeFile(song, "oldger");
+    await sweepUserDataTempFiles(dirname(staging), () => {});
+    expect(await actual.readFile(song, "utf8")).toBe("old");
+    expect(await actual.readdir(staging)).toEqual([]);
+  },
+);
+
+test("the leave to replace a file ends with the save that it was given for, also when that fails", async () => {
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  documentsOfUser.show(song);
+  await documentsOfUser.choose(song);
+  openFiles((file) => vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO")));
+  await expect(documentsOfUser.write(song, Buffer.from("new"))).rejects.toThrow("does not answer");
+  vi.resetAllMocks();
+  await actual.writeFile(song, "theirs");
+  expect(await documentsOfUser.look(song)).toMatchObject({ isOther: true });
+});
+
+test("a song that a file server keeps for somebody else opens a moment later", async () => {
+  vi.mocked(fs.open).mockRejectedValueOnce(refusal("EAGAIN"));
+  const bytes = await createSeenDocuments(async () => null).read(song);
+  expect(Buffer.from(bytes).toString()).toBe("old");
 });
 
 test("killed while a temporary file stands beside the document: the next start takes it away", async () => {

@@ -2,7 +2,7 @@ import { constants, type Stats } from "node:fs";
 import { lstat, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { mainTexts } from "../locale.ts";
-import { replaceFile } from "./atomic-write.ts";
+import { mendFile, replaceFile } from "./atomic-write.ts";
 import { digestOf, OVERTAKEN } from "./interrupted.ts";
 import { followLinks, openHere } from "./places.ts";
 import { forUser } from "./refusals.ts";
@@ -37,7 +37,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
   /** What was read or written last. The user may decide not to see what was read. */
   const last = new Map<string, Version>();
   const disks = new Map<string, number | null>();
-  /** Places that the user has chosen for a file: what stands there may go. */
+  /** Places that the user has chosen for a file: what stands there may go with the save that follows. */
   const given = new Map<string, string>();
   /** Links are followed once: whoever changes them later doesn't change where the document is saved. */
   const placeOf = (path: string): string | Promise<string> =>
@@ -87,6 +87,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
           });
         } catch (error) {
           if (error === OVERTAKEN && over !== undefined) return false;
+          given.delete(path);
           throw error;
         }
         disks.set(path, await diskOf(place));
@@ -129,6 +130,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
     look: (path: string, isClose = false): Promise<{ found: Found; isOther: boolean }> =>
       forUser(path, async () => {
         const place = await placeOf(path);
+        await mendFile(place);
         const status = await lstat(place).catch(() => null);
         if (!status) return { found: null, isOther: false };
         const digestNow = async () => digestOf(await readDocument(place, basename(path)));

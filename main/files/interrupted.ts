@@ -168,6 +168,25 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
   return waiting;
 };
 
+/**
+ * Gives the document its old content back where an earlier write has failed and could not. Nothing else is done with it
+ * before: fails where the disk still refuses. What somebody else has put there stays.
+ */
+export const finishEarlier = async (folder: string, path: string): Promise<void> => {
+  // Whatever ails this folder, the document's disk may be sound.
+  const text = await readTextOrNull(noteOf(folder, path)).catch(() => null);
+  const note = parseJson(text) as Note | undefined;
+  if (!isRecord(note) || !note.original) return;
+  try {
+    await finish(note);
+  } catch (error) {
+    if (error === OVERTAKEN || (error as NodeJS.ErrnoException).code === "ENOENT") return;
+    throw error;
+  }
+  await forgetNote(folder, path);
+  for (const kept of [note.original, note.replacement]) if (kept) await rm(kept, { force: true });
+};
+
 const finish = async ({ path, original, replacement = "" }: Note): Promise<void> => {
   if (!(await askDisk(dirname(path), exists))) throw new Error("Its folder is not there.");
   if (original === undefined) return rm(path, { force: true });
@@ -177,9 +196,10 @@ const finish = async ({ path, original, replacement = "" }: Note): Promise<void>
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
       const found = await readUpTo(Math.max(...versions.map(({ length }) => length)), file);
-      if (versions.some((version) => version.equals(found))) return;
-      if (!isMixOf(versions, found)) throw OVERTAKEN;
-      await fill(file, old);
+      const whole = versions.find((version) => version.equals(found));
+      if (!whole && !isMixOf(versions, found)) throw OVERTAKEN;
+      // Also what looks whole: a disk that has failed shows what it never kept.
+      await fill(file, whole ?? old);
     } finally {
       await file.close();
     }

@@ -1,6 +1,7 @@
 import type { Stats } from "node:fs";
 import { constants, type FileHandle, lstat, open, readlink, realpath, stat } from "node:fs/promises";
 import { dirname, isAbsolute, join, resolve } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 
 /*
  * Where a file really is. In a folder that others can write to, a name may lead elsewhere from one moment to the next:
@@ -106,7 +107,17 @@ const inWordsOf = (error: unknown, name: string, path: string): unknown => {
 
 /**
  * Opens what stands there by that name, and nothing that it leads to. A named pipe doesn't wait for somebody at its
- * other end; whoever reads asks first whether it is a file.
+ * other end; whoever reads asks first whether it is a file. A file server that keeps the file for somebody else is told
+ * of this, and gives it back in a moment.
  */
-export const openHere = (path: string, flags: number): Promise<FileHandle> =>
-  open(path, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
+export const openHere = async (path: string, flags: number): Promise<FileHandle> => {
+  for (const end = Date.now() + PATIENCE_MS; ; await sleep(50)) {
+    try {
+      return await open(path, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EAGAIN" || Date.now() > end) throw error;
+    }
+  }
+};
+
+const PATIENCE_MS = 2000;

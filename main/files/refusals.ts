@@ -16,6 +16,7 @@ const refusals: Readonly<Record<string, keyof DesktopTexts>> = {
   ENAMETOOLONG: "nameTooLong",
   // What a disk of Windows' kind says to a colon, on any system.
   EINVAL: "unfitName",
+  EAGAIN: "inUse",
   EBUSY: "inUse",
   ETXTBSY: "inUse",
   EIO: "noAnswer",
