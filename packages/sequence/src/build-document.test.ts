@@ -84,10 +84,10 @@ test.each<[string, string, string, object?, object?]>([
   ["a natural harmonic on its fret", "q@1:12+harmonic=natural q@1:7+harmonic=natural", "76 0-1, 83 1-2"],
   ["harmonics entered in the program", "q@1:5+harmonic=artificial q@1:3+harmonic=pinch", "81 0-1, 79 1-2"],
   [
-    "a grace note takes its time from the beat before",
+    "a grace note takes its time from the beat before, and lasts until its own",
     "q@3:5 q@3:7",
     "60 0-0.875, 59 0.875-1, 62 1-2",
-    { grace: { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 4 }] } },
+    { grace: { type: "beforeBeat", duration: "sixteenth", notes: [{ string: 3, fret: 4 }] } },
   ],
   [
     "a grace note leaves a short one half of its time",
@@ -427,6 +427,16 @@ test("a hammer-on is heard as the finger that lands, not as a pick", () => {
   expect(taps).toEqual([undefined, true, undefined]);
 });
 
+test("a trill sounds as its notes do when they are written with hammer-ons and pull-offs", () => {
+  const struck = (model: SongModel) =>
+    sequenceDocument(model).events.flatMap((event) =>
+      event.kind === "noteOn" ? [[event.at, event.key, event.velocity, event.articulation]] : [],
+    );
+  const slurred = "e@3:5+hammerPullToNext e@3:7+hammerPullToNext e@3:5+hammerPullToNext e@3:7";
+  const trill = changed(song("q h@3:5"), {}, { trill: { fret: 7, speed: "eighth" } });
+  expect(struck(trill)).toEqual(struck(song(`q ${slurred}`)));
+});
+
 test.each([
   ["", "40 47 52"],
   ["+pickStroke=up", "52 47 40"],
@@ -466,6 +476,13 @@ test("a bend goes its way in small steps, through the notes tied to it", () => {
   const steps = bends(changed(slow("q q~ ~q"), {}, { bend }));
   expect(steps.slice(0, 3)).toEqual(["1: v1 0", "1: v1 0", "1.15: v1 0.0742"]);
   expect(steps.at(-1)).toBe("3: v1 1");
+});
+
+test("the bend of a grace note has arrived when the note begins that is tied to it", () => {
+  const bend = { type: "bend", points: [0, 60].map((offset) => ({ offset, quarterTones: offset / 15 })) };
+  const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 3, fret: 7, bend }] };
+  const steps = bends(changed(slow("q h@3:7"), { grace }, { tiedToPrevious: true }));
+  expect(steps.at(-1)).toBe("1: v1 2");
 });
 
 test.each([

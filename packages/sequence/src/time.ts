@@ -4,8 +4,8 @@ import {
   barLengthTicks,
   beatDurationTicks,
   type GraceModel,
+  graceStepCount,
   leadingCount,
-  type NoteValue,
   resolveTimeSignatures,
   type SongModel,
   TICKS_PER_QUARTER,
@@ -71,17 +71,12 @@ interface GraceTicks {
   readonly total: number;
 }
 
-const GRACE_STEPS: Readonly<Partial<Record<NoteValue, readonly [size: number, perBeat: number]>>> = {
-  sixteenth: [2, 60],
-  thirtySecond: [3, 30],
-};
-const ONE_GRACE_STEP = [1, 120] as const;
+/** How long each lasts where there is one, are two, or more. How they are drawn doesn't count. */
+const GRACE_STEP_TICKS = [120, 60, 30] as const;
 
-/** Without a run the group lasts as long as a full one of its note value: its last steps are silent. */
-export function graceGroupTicksOf({ duration, run }: GraceModel): GraceTicks {
-  const [fullSize, perBeat] = GRACE_STEPS[duration] ?? ONE_GRACE_STEP;
-  const size = run ? 1 + run.length : fullSize;
-  return { size, total: size * perBeat };
+export function graceGroupTicksOf(grace: GraceModel): GraceTicks {
+  const size = graceStepCount(grace);
+  return { size, total: size * GRACE_STEP_TICKS[Math.min(size, 3) - 1]! };
 }
 
 /** A pair of equal notes is played long and short: the written length of each, and the played one of the first. */

@@ -263,14 +263,16 @@ interface Struck extends Pick<NotatedNote, "lane" | "start" | "key"> {
 /** A struck note as the strikes that it is played as: mostly one. */
 function struckNotes(
   track: TrackModel,
-  { note, placed, isHammerTarget, isPitchControlled }: PlacedNote,
+  { note, placed, isHammerTarget, isRepeating, isPitchControlled }: PlacedNote,
   { tied, ringing }: SoundingEnds,
   { lane, start, key, levelAt, accidentals, bpm }: Struck,
 ): readonly NotatedNote[] {
   const { beat, address, playTicks } = placed;
   const { string, fret } = note;
-  const velocityAt = (tick: number) => noteVelocity(levelAt(tick), note, isHammerTarget);
-  const once = { start, length: ringing - start, key, velocity: velocityAt(start) };
+  // The plectrum begins a trill, and the left hand goes on.
+  const isHammered = (index: number) => isHammerTarget || (index > 0 && isRepeating && !!note.trill);
+  const velocityAt = (tick: number, index: number) => noteVelocity(levelAt(tick), note, isHammered(index));
+  const once = { start, length: ringing - start, key, velocity: velocityAt(start, 0) };
   const isReplaced = hasReplacingEffect(beat, note);
   const strikes: readonly Strike[] = isReplaced
     ? expandedStrikes({
@@ -285,18 +287,17 @@ function struckNotes(
     : [once];
   const source = string === undefined ? { address } : { address, string, fret };
   const written = articulationOf(beat, note, track.autoLetRing === true);
-  // The finger that lands strikes the string, and no plectrum is heard.
-  const articulation = isHammerTarget ? { ...written, tap: true as const } : written;
   // The notes of an ornament lead to its last one without a break.
   const isStopped = (index: number) => isReplaced && (!note.ornament || index === strikes.length - 1);
   return strikes.map((strike, index) => ({
     start: strike.start,
     length: Math.max(1, isStopped(index) ? soundingTicks(note, strike.length, bpm) : strike.length),
     key: strike.key,
-    velocity: index > 0 && !note.ornament ? velocityAt(strike.start) : strike.velocity,
+    velocity: index > 0 && !note.ornament ? velocityAt(strike.start, index) : strike.velocity,
     lane,
     source,
-    articulation,
+    // The finger that lands strikes the string, and no plectrum is heard.
+    articulation: isHammered(index) ? { ...written, tap: true as const } : written,
     isPitchControlled,
     centresWheel: index === 0 && !note.bend,
   }));

@@ -73,8 +73,12 @@ function drawn(
   return [atStart, ...bendPolyline(points, isEarly ? start - 1 : start, length, tempoAt(start))];
 }
 
-/** A movement holds through the notes tied to its own, up to one that moves itself; null when there are none. */
+/**
+ * A movement holds through the notes tied to its own, up to one that moves itself; null when there are none. That of a
+ * grace note is over when the note after it begins.
+ */
 export function tiedMoveEnd(moved: PlacedNote): number | null {
+  if (moved.placed.address.isGrace) return null;
   let last = moved;
   for (let { next } = moved; next?.note.tiedToPrevious; next = next.next) {
     if (next.note.bend || next.note.slide || next.note.vibrato) break;
