@@ -134,9 +134,9 @@ describe("a .gp file", () => {
   };
 
   test("with too long a score is refused before anything is unpacked", async () => {
-    const score = { ...container.entries[1]!, data: new Uint8Array(2 ** 24 + 1) };
+    const score = { ...container.entries[1]!, data: new Uint8Array(2 ** 26 + 1) };
     const bomb = await writeZip({ ...container, entries: [score] });
-    await expect(readGpArchive(bomb)).rejects.toThrow("Content/score.gpif is larger than 16777216 bytes");
+    await expect(readGpArchive(bomb)).rejects.toThrow("Content/score.gpif is larger than 67108864 bytes");
   });
 
   test("gets new content in its entries, and keeps the others", async () => {

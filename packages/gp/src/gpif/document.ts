@@ -59,8 +59,8 @@ const KNOWN_ROOT_ELEMENTS: ReadonlySet<string> = new Set([
   ...Object.keys(GPIF_TABLES),
 ]);
 
-/** Many times the largest scores. Taken apart, a text can need sixty times its size in memory. */
-export const MAX_SCORE_SIZE = 16 * 1024 * 1024;
+/** Twice what 30 tracks of 330 dense bars take. Taken apart, a text can need sixty times its size in memory. */
+export const MAX_SCORE_SIZE = 64 * 1024 * 1024;
 
 /** Reads a score. Fails with a `GpifFormatError` or an `XmlSyntaxError`. */
 export function parseGpif(bytes: Uint8Array): GpifDocument {

@@ -105,7 +105,7 @@ describe("a few kilobytes can't spell billions of notes", () => {
   });
 
   test("a text that is too long", () => {
-    expect(() => parseGpif(new Uint8Array(2 ** 24 + 1))).toThrow("larger than 16777216 bytes");
+    expect(() => parseGpif(new Uint8Array(2 ** 26 + 1))).toThrow("larger than 67108864 bytes");
   });
 
   test.each<[string, Parameters<typeof scoreXml>[0], string]>([

@@ -68,10 +68,10 @@ export const parseXml = (text: string): XmlDocument => new Parser(text).parseDoc
 const MAX_DEPTH = 1000;
 
 /**
- * Elements, attributes, comments and the like: ten times those of large scores. A short file can name millions, which would
- * take gigabytes, and hold the window while they are read.
+ * Elements, attributes, comments and the like: twice those of 30 tracks with 330 dense bars. A short file can name millions,
+ * which would take gigabytes, and hold the window while they are read.
  */
-const MAX_PARTS = 1_000_000;
+const MAX_PARTS = 2_500_000;
 
 class Parser {
   private readonly source: string;

@@ -48,9 +48,14 @@ test.each(["<b/>", "<?b?>"])(
   "refuses millions of %s, which fit into a short file",
   { tags: ["long"] },
   (part) => {
-    expect(() => parseXml(`<a>${part.repeat(1_000_000)}</a>`)).toThrow("more than 1000000 elements");
+    expect(() => parseXml(`<a>${part.repeat(2_500_000)}</a>`)).toThrow("more than 2500000 elements");
   },
 );
+
+test("takes as many elements as a long score has", { tags: ["long"] }, () => {
+  const { root } = parseXml(`<Notes>${'<Note id="1">12345</Note>'.repeat(600_000)}</Notes>`);
+  expect(root.children).toHaveLength(600_000);
+});
 
 test("elements nest a thousand deep", () => {
   expect(serializeXml(parseXml(nested(1000)))).toBe(nested(1000));
