@@ -8,7 +8,7 @@ import {
   updateBeat,
   withTracks,
 } from "@quavrelle/model";
-import { at, song } from "@quavrelle/model/testing";
+import { at, song, withFields } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
 import { insertBeat } from "./beats.ts";
@@ -128,6 +128,18 @@ test("a cursor on a grace note leaves it when the grace note goes, and else stay
   expect(store.getState().selection).toBe(selection);
   store.apply(enterFret(1));
   expect(store.getState().selection.focus).toEqual({ ...at(0, 0), string: 1 });
+});
+
+test("without tablature the cursor comes to a note of each beat, where another string can be chosen", () => {
+  const melody = song("q@2:5 q@3:2,1:7 h@2:3 | rw");
+  store.replaceDocument(withFields(melody, { "tracks[0].showTablature": false }));
+  const stringAt = (bar: number, beat: number, string: number) => {
+    store.setSelection(collapseTo({ ...at(bar, beat), string }));
+    return store.getState().selection.focus.string;
+  };
+  expect(store.getState().selection.focus.string).toBe(2);
+  expect([stringAt(0, 1, 2), stringAt(0, 1, 4), stringAt(0, 2, 4), stringAt(0, 1, 1)]).toEqual([3, 4, 2, 1]);
+  expect(stringAt(1, 0, 1)).toBe(1);
 });
 
 test.each([

@@ -10,6 +10,7 @@ import {
   groupMemberIndexes,
   initialSelection,
   isSameValue,
+  onPlayedString,
   type ScoreViewMode,
   type Selection,
   type SongChange,
@@ -93,7 +94,7 @@ interface ScoreActions {
   /** Does nothing during playback or without a step; throws inside `group`. So does `redo`. */
   undo(options?: StepOptions): void;
   redo(options?: StepOptions): void;
-  /** Stores the selection, clamped into the song. */
+  /** Stores the selection, clamped into the song; a cursor that comes to a beat does so by `onPlayedString`. */
   setSelection(selection: Selection): void;
 }
 
@@ -254,7 +255,10 @@ export function createScoreStore(playback: PlaybackStore, documentView?: Documen
         undo: (options) => goTo("undo", options),
         redo: (options) => goTo("redo", options),
         setSelection: (selection) =>
-          setState((state) => cursorBehind(state, { model: state.model, selection, kept: null })),
+          setState((state) => {
+            const played = onPlayedString(state.model, selection, state.selection);
+            return cursorBehind(state, { model: state.model, selection: played, kept: null });
+          }),
       };
     },
   );

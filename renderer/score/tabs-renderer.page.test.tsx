@@ -251,6 +251,17 @@ test("a double click at the lower edge stays at the place that it has brought in
   expect(click()).toEqual(clicked);
 });
 
+test("without tablature, a click beside a note is on its string, also when the hand slips", () => {
+  const model = withFields(song("h@3:5 h@3:5"), { "tracks[0].showTablature": false });
+  show({ song: model, songInstance: 2, selection: collapseTo(at(0)) });
+  const { clientX, clientY } = pointOf(0, 1);
+  const beside = { clientX: clientX + 20, clientY };
+  fire("pointerdown", beside);
+  fire("pointermove", { ...beside, clientX: beside.clientX + 6 });
+  fire("pointerup", beside);
+  expect(props.selection).toEqual(collapseTo({ ...at(0, 1), string: 3 }));
+});
+
 test("a drag that begins or ends on a rest for several bars selects all of them", () => {
   const model = { ...song("w@1:5 | rw | | rw | w@1:5"), perTrackMultiBarRest: [0] };
   show({ song: model, visibleTracks: [0], selection: collapseTo(at(0)) });

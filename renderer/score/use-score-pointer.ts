@@ -4,6 +4,7 @@ import {
   isCollapsed,
   isSameList,
   isSameValue,
+  onPlayedString,
   type Selection,
   type SongModel,
   selectionContainsPosition,
@@ -55,8 +56,10 @@ export function useScorePointer(view: TabView | null, props: ScorePointerProps):
     if (last && !isSameList(last.page, page) && isSecondPress(last.event, event)) return;
     lastPress.current = { event, page };
     const pointed = pointedAt(view, event);
-    const start = event.shiftKey ? selection.anchor : placeOfClick(pointed);
-    const from = event.shiftKey ? beatAtCursor(song, selection.anchor) : beatOfClick(pointed);
+    const onString = (place: CursorPosition | null) =>
+      place && onPlayedString(song, collapseTo(place), selection).focus;
+    const start = event.shiftKey ? selection.anchor : onString(placeOfClick(pointed));
+    const from = event.shiftKey ? beatAtCursor(song, selection.anchor) : onString(beatOfClick(pointed));
     if (!start || !from) return;
     if (event.shiftKey) selectTo(view, start, from, event);
     else onPointerSelect(start, false);

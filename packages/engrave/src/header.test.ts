@@ -85,6 +85,8 @@ test("a capo is named, and so is every track that is tuned in another way", () =
     measureScoreHeader({ ...song("w"), tracks }, DEFAULT_ENGRAVE_METRICS, 100, false, []).tunings;
   expect(tuningsOf(first!, { ...dropD, capo: 2 }, bass!)).toEqual(["E A D G B E", "Gtr. 2: Drop D, capo 2"]);
   expect(tuningsOf({ ...first!, capo: 3 }, second!)).toEqual(["E A D G B E, capo 3", "Guitar: E A D G B E"]);
+  const [melody] = song('w+chord={"name":"G"}').tracks;
+  expect(tuningsOf({ ...melody!, showTablature: false, capo: 3 })).toEqual(["E A D G B E, capo 3"]);
   expect(tuningsOf(first!, { ...bass!, tuning: [26, 33, 38, 43] })).toHaveLength(2);
   expect(tuningsOf(first!, dropD, dropD)).toEqual(["E A D G B E", "Gtr. 2: Drop D"]);
   expect(tuningsOf({ ...first!, tuningName: "Custom" })).toEqual(["E A D G B E"]);

@@ -116,9 +116,10 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
   return [(name ? `${name} (${notesOf(first)})` : notesOf(first)) + capoOf(first), ...new Set(differing)];
 }
 
-/** Whether a track's frets are read from the page: from its tablature, or from chord names over slashes behind a capo. */
+/** Whether a track's frets are read from the page: from its tablature, or from chord names or slashes behind a capo. */
 function needsTuning(track: TrackModel): boolean {
   if (track.isPercussion || !track.tuning?.length) return false;
+  if (track.capo && trackChords(track).size > 0) return true;
   const hasSlashesAlone = track.showSlash === true && track.showStandardNotation === false;
   return track.showTablature !== false || (hasSlashesAlone && Boolean(track.capo));
 }

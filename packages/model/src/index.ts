@@ -133,6 +133,7 @@ export {
   nextBeat,
   normalizeRange,
   notesOfBar,
+  onPlayedString,
   prevBeat,
   sameAddress,
   selectionContainsPosition,

@@ -1,5 +1,5 @@
 import type { BeatAddress, CursorPosition, Selection, VoiceAddress } from "./addresses.ts";
-import { graceIndexOf, graceStepCount } from "./edit/grace-steps.ts";
+import { graceIndexOf, graceStepCount, graceStepNotes } from "./edit/grace-steps.ts";
 import { type BarModel, MAX_VOICES, type VoiceModel } from "./records/bar.ts";
 import { type BeatModel, type GraceModel, isPlainRest } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
@@ -7,7 +7,7 @@ import type { SongModel } from "./records/song.ts";
 import { isPickup, isShownAsRest, lackingTicks } from "./time/bar-fill.ts";
 import { beatDurationTicks, durationTicks } from "./time/durations.ts";
 import { isPlayableString, isStringsTrack } from "./tracks.ts";
-import { clampIndex } from "./values.ts";
+import { clampIndex, isSameValue } from "./values.ts";
 
 /** Undefined when any of the indexes does not exist. */
 export const voiceAt = (song: SongModel, address: VoiceAddress): VoiceModel | undefined =>
@@ -243,6 +243,24 @@ export function clampSelection(song: SongModel, selection: Selection): Selection
   return { anchor: next ?? focus, focus };
 }
 
+/**
+ * Where the cursor stands that comes from another beat: on a string that is played there, if no tablature shows on which one it
+ * is. Keys and panels then mean a note that one sees.
+ */
+export function onPlayedString(song: SongModel, selection: Selection, from?: Selection): Selection {
+  const { focus } = selection;
+  const { string } = focus;
+  const isThere = from && isCollapsed(from) && isSameValue({ ...from.focus, string }, focus);
+  const isSeen = song.tracks[focus.trackIndex]?.showTablature !== false;
+  if (isSeen || isThere || !isCollapsed(selection)) return selection;
+  const grace = getGrace(song, focus);
+  const notes = grace ? graceStepNotes(grace, graceIndexOf(focus)) : (getBeat(song, focus)?.notes ?? []);
+  const isPlayed = notes.length === 0 || notes.some((note) => note.string === string);
+  return isPlayed ? selection : collapseTo({ ...focus, string: notes[0]!.string ?? string });
+}
+
 /** Where the cursor stands in a song just opened. */
-export const initialSelection = (song: SongModel): Selection =>
-  collapseTo(clampPosition(song, { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 }));
+export function initialSelection(song: SongModel): Selection {
+  const start = { trackIndex: 0, barIndex: 0, voiceIndex: 0, beatIndex: 0, string: 1 };
+  return onPlayedString(song, collapseTo(clampPosition(song, start)));
+}

@@ -74,6 +74,15 @@ describe("neck", () => {
     expect(widths[0]).toBeLessThan(widths[5]!);
   });
 
+  test("without tablature, a click writes on its string, also where beats are selected", async () => {
+    open(withFields(song("q@2:5 q q q"), { "tracks[0].showTablature": false }));
+    const { focus } = scoreStore.getState().selection;
+    scoreStore.setSelection({ anchor: { ...focus, beatIndex: 1 }, focus });
+    showBoard();
+    press(3, 7);
+    await expect.poll(written).toEqual(["2:5", "3:7"]);
+  });
+
   test("a click writes a note on its string, and takes it away again", async () => {
     open("q@2:5 q q q");
     showBoard();

@@ -43,6 +43,8 @@ export function toggleFret(string: number, fret: number): void {
   const { model, selection } = scoreStore.getState();
   const focus = { ...selection.focus, string };
   const index = notesAtCursor(model, focus).findIndex((note) => note.string === string && note.fret === fret);
+  // From selected beats the cursor first comes to this one: only there can any string be chosen.
+  scoreStore.setSelection(collapseTo(selection.focus));
   scoreStore.setSelection(collapseTo(focus));
   if (index < 0) scoreStore.apply(enterFret(fret));
   else scoreStore.apply(getGrace(model, focus) ? deleteGrace() : deleteNoteAt(focus, index));

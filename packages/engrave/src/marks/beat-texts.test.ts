@@ -105,6 +105,19 @@ test("lyrics belong to the tablature, a line for each verse", () => {
   expect(placementsOf(model)).toEqual([]);
 });
 
+test.each([{}, { "tracks[0].showTablature": false }, { "tracks[0].showStandardNotation": false }])(
+  "chord names and texts stand above the words: %j",
+  (shown) => {
+    const sung = {
+      [beat(0, "lyrics")]: ["come"],
+      [beat(0, "chord")]: { name: "G" },
+      [beat(0, "text")]: "rit.",
+    };
+    const texts = textsOf(withFields(song("w"), { ...sung, ...shown }), "come", "G", "rit.");
+    expect(texts.toSorted((a, b) => a.y - b.y).map(({ text }) => text)).toEqual(["rit.", "G", "come"]);
+  },
+);
+
 test("a hyphen stands midway between its syllables, also over a bar line", () => {
   const model = withFields(song("h h | w"), {
     [beat(0, "lyrics")]: ["Glo-"],
