@@ -49,6 +49,7 @@ export const app = {
   "app.error.unreadableSong": "This file is damaged, or it is no Quavrelle song.",
   "app.error.unfitSong": "This song has an error and cannot be opened. {detail}",
   "app.error.endlessSong": "The song never ends: its repeats and jumps go round in circles.",
+  "app.error.neverPlayed": "The song never gets to this bar.",
   "app.error.songTooLong": "The song is too long to be played.",
   "app.error.wavTooLong": "The song is too long for a WAV file.",
   "app.error.exportBusy": "Another sound file is still being made. Try again when it is done.",

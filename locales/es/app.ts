@@ -51,6 +51,7 @@ export const app = {
   "app.error.unreadableSong": "Este archivo está dañado o no es una canción de Quavrelle.",
   "app.error.unfitSong": "Esta canción tiene un error y no se puede abrir. {detail}",
   "app.error.endlessSong": "La canción no termina nunca: sus repeticiones y saltos dan vueltas en círculo.",
+  "app.error.neverPlayed": "La canción nunca llega a este compás.",
   "app.error.songTooLong": "La canción es demasiado larga para reproducirla.",
   "app.error.wavTooLong": "La canción es demasiado larga para un archivo WAV.",
   "app.error.exportBusy":

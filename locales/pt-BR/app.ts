@@ -49,6 +49,7 @@ export const app = {
   "app.error.unreadableSong": "Este arquivo está danificado ou não é uma música do Quavrelle.",
   "app.error.unfitSong": "Esta música tem um erro e não pode ser aberta. {detail}",
   "app.error.endlessSong": "A música nunca termina: suas repetições e saltos andam em círculos.",
+  "app.error.neverPlayed": "A música nunca chega a este compasso.",
   "app.error.songTooLong": "A música é longa demais para ser reproduzida.",
   "app.error.wavTooLong": "A música é longa demais para um arquivo WAV.",
   "app.error.exportBusy":

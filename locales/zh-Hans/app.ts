@@ -46,6 +46,7 @@ export const app = {
   "app.error.unreadableSong": "文件已损坏,或不是 Quavrelle 乐曲。",
   "app.error.unfitSong": "此乐曲有错误,无法打开。{detail}",
   "app.error.endlessSong": "乐曲永不结束:反复和跳转形成了循环。",
+  "app.error.neverPlayed": "乐曲不会演奏到这一小节。",
   "app.error.songTooLong": "乐曲过长,无法播放。",
   "app.error.wavTooLong": "乐曲过长,WAV 文件容纳不下。",
   "app.error.exportBusy": "正在生成另一个音频文件。请在完成后重试。",

@@ -11,6 +11,7 @@ import {
   type EditState,
   getBeat,
   hasSystemBreak,
+  isCollapsed,
   isStringNote,
   isStringsTrack,
   type MasterBarModel,
@@ -66,6 +67,7 @@ import {
   selectionNoteTargets,
   showAllTracksOnMultiTrack,
   shownTracks,
+  startOfSelection,
   toggleAccent,
   toggleDead,
   toggleGhost,
@@ -248,8 +250,10 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
     player.play();
   }),
   "play.fromCursor": withPlayer((player) => {
-    player.seekToAddress(scoreStore.getState().selection.focus);
-    player.play();
+    const { selection } = scoreStore.getState();
+    const { focus } = isCollapsed(selection) ? selection : startOfSelection(selection);
+    if (player.seekToAddress(focus)) player.play();
+    else showError(getTranslator().t("app.error.neverPlayed"));
   }),
   "play.loop": { run: playbackStore.toggleLoop, isOn: ({ isLoopEnabled }) => isLoopEnabled === true },
   "play.metronome": { run: playbackStore.toggleMetronome },

@@ -147,6 +147,7 @@ export {
   selectedBar,
   selectionNoteTargets,
   spliceBeats,
+  startOfSelection,
 } from "./steps.ts";
 export {
   bendEditorTarget,

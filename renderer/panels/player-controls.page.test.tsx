@@ -1,6 +1,9 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { type CursorPosition, collapseTo, type Selection } from "@quavrelle/model";
+import { at, song } from "@quavrelle/model/testing";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { show } from "../controls/testing/controls-testing.tsx";
+import { scoreStore } from "../editing/index.ts";
 import { startAfresh } from "../editing/testing/open-song.ts";
 import { playbackStore, type SequencePort, windowStore } from "../state/index.ts";
 import { PlayerControls } from "./toolbar.tsx";
@@ -43,4 +46,29 @@ test("play from start stops first, which returns to the start", async () => {
   show(<PlayerControls />);
   await button("Play from Start").click();
   expect(calls.slice(1)).toEqual(["stop", "play"]);
+});
+
+const moment = { ...at(1), offset: 960 };
+test.each<[string, Selection, CursorPosition]>([
+  ["the first selected beat", { anchor: at(0, 1), focus: at(0, 3) }, at(0, 1)],
+  ["the cursor's moment in a rest", collapseTo(moment), moment],
+])("play from cursor starts at %s", async (_, selection, start) => {
+  scoreStore.replaceDocument(song("q q q q | rw"));
+  scoreStore.setSelection(selection);
+  const seekToAddress = vi.fn(() => true);
+  windowStore.setState({
+    sequencePort: Object.create(fakePort().port, { seekToAddress: { value: seekToAddress } }),
+  });
+  show(<PlayerControls />);
+  await button("Play from Cursor (Enter)").click();
+  expect(seekToAddress).toHaveBeenCalledExactlyOnceWith(start);
+});
+
+test("a bar that the song never gets to isn't played", async () => {
+  const { port, calls } = fakePort();
+  windowStore.setState({ sequencePort: port });
+  show(<PlayerControls />);
+  await button("Play from Cursor (Enter)").click();
+  expect(calls.at(-1)).toMatch(/^seekToAddress/);
+  expect(windowStore.getState().error).toBe("The song never gets to this bar.");
 });

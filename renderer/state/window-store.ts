@@ -128,7 +128,8 @@ export interface SequencePort {
   playPause(): void;
   /** Pauses and returns to the start of the range, or of the song. */
   stop(): void;
-  seekToAddress(address: BeatAddress): void;
+  /** False when the song never gets there: then playback stays where it is. */
+  seekToAddress(address: BeatAddress): boolean;
   setSpeed(factor: number): void;
   /** The part that is played over and over; null for the whole song once. */
   setRange(range: { readonly start: BeatAddress; readonly end: BeatAddress } | null): void;

@@ -17,7 +17,12 @@ import type {
   SequenceMarker,
   SequenceTrack,
 } from "./sequence-document.ts";
-import { type PlayedTime, type SongPerformance, songPerformance } from "./song-performance.ts";
+import {
+  type BarInstance,
+  type PlayedTime,
+  type SongPerformance,
+  songPerformance,
+} from "./song-performance.ts";
 import {
   beatTicks,
   createTickToSeconds,
@@ -233,20 +238,19 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 }
 
 /**
- * Says when a beat is first played, in seconds; null when it doesn't exist or is never played. Behind its last beat a voice is
- * silent up to the end of the bar.
+ * Says when a beat is played, in seconds: that time that its bar is played, or the first. Null when it doesn't exist or is never
+ * played. Behind its last beat a voice is silent up to the end of the bar.
  */
 export function createBeatTimes(
   song: SongModel,
   { geometry, instances, tempos, tickShift = 0 }: PlayedTime & { readonly tickShift?: number },
-): (address: BeatAddress & { readonly offset?: number }) => {
-  readonly start: number;
-  readonly end: number;
-} | null {
+): (
+  address: BeatAddress & { readonly offset?: number },
+  instance?: BarInstance,
+) => { readonly start: number; readonly end: number } | null {
   const toSeconds = createTickToSeconds(tempos, tickShift);
-  return (address) => {
+  return (address, instance = instances.find(({ barIndex }) => barIndex === address.barIndex)) => {
     const { barIndex, beatIndex, offset = 0 } = address;
-    const instance = instances.find((played) => played.barIndex === barIndex);
     const beats = voiceAt(song, address)?.beats ?? [];
     const { tripletFeel } = song.masterBars[barIndex] ?? {};
     const end = voiceTotalTicks({ beats });

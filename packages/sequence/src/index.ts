@@ -1,4 +1,5 @@
 export { beatUnitTicks, createBeatTimes, sequenceDocument } from "./build-document.ts";
+export { createLoopTimes } from "./loop.ts";
 export {
   type ChannelMixerState,
   gainFromVolume,

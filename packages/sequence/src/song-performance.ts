@@ -24,7 +24,7 @@ import {
 import { UnplayableSongError } from "./unplayable.ts";
 
 /** A bar, one of the times that it is played. */
-interface BarInstance {
+export interface BarInstance {
   readonly barIndex: number;
   /** On the axis of what is played. */
   readonly startTick: number;

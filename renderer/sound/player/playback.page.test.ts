@@ -212,6 +212,12 @@ test("playing from a beat leaves the one before silent, and takes the sound that
   });
 });
 
+test("playing can't begin where the song never gets to", () => {
+  const directions = { "masterBars[0].directions": ["fine"], "masterBars[1].directions": ["daCapoAlFine"] };
+  const port = playerOf(withFields(song("w | w | w"), directions));
+  expect([0, 1, 2].map((bar) => port.seekToAddress(at(bar)))).toEqual([true, true, false]);
+});
+
 test("playing that begins inside a tied chord tells of it, also in every round of a loop", () => {
   const port = playerOf(song("piano: w@C4,E4~ | ~q@C4,E4~ ~h.@C4,E4 | w"));
   port.seekToAddress(at(1, 1));

@@ -2,6 +2,7 @@ import { type BeatAddress, clamp, hasSameBeats, type SongModel } from "@quavrell
 import {
   countInAt,
   createBeatTimes,
+  createLoopTimes,
   LOOKAHEAD_SECONDS,
   type SequenceDocument,
   sequenceDocument,
@@ -57,6 +58,7 @@ interface Prepared {
   readonly document: SequenceDocument;
   readonly sound: SoundAhead;
   readonly timesOf: (address: BeatAddress) => PlaybackRange | null;
+  readonly loopOf: (range: NonNullable<AddressRange>) => PlaybackRange | null;
 }
 
 class SequenceBridge implements SequencePort {
@@ -113,9 +115,12 @@ class SequenceBridge implements SequencePort {
     this.#seek(0);
   }
 
-  seekToAddress(address: BeatAddress): void {
-    const times = this.#prepare()?.timesOf(address);
+  seekToAddress(address: BeatAddress): boolean {
+    const prepared = this.#prepare();
+    const times = prepared?.timesOf(address);
     if (times) this.#seek(times.start);
+    // A song that can't be played at all says so when it is to play.
+    return !prepared || Boolean(times);
   }
 
   setSpeed(speed: number): void {
@@ -184,7 +189,8 @@ class SequenceBridge implements SequencePort {
       const performance = songPerformance(song);
       const document = sequenceDocument(song, performance);
       const timesOf = createBeatTimes(song, performance);
-      this.#prepared = { song, document, sound: new SoundAhead(document), timesOf };
+      const loopOf = createLoopTimes(song, performance);
+      this.#prepared = { song, document, sound: new SoundAhead(document), timesOf, loopOf };
     } catch (error) {
       onFailure(error);
       return null;
@@ -202,9 +208,7 @@ class SequenceBridge implements SequencePort {
   }
 
   #resolve(range: AddressRange): PlaybackRange | null {
-    const first = range && this.#prepared?.timesOf(range.start);
-    const last = range && this.#prepared?.timesOf(range.end);
-    return first && last ? { start: first.start, end: last.end } : null;
+    return (range && this.#prepared?.loopOf(range)) ?? null;
   }
 
   /** Within the range. Before the song's first beat there are only the grace notes that lead to it. */
