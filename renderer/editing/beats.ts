@@ -31,6 +31,7 @@ import {
   type NoteValue,
   nextBeat,
   normalizeRange,
+  PLAYING_FIELDS,
   type Selection,
   type SongModel,
   type Strum,
@@ -293,11 +294,13 @@ export function withLength(beat: BeatModel, duration: NoteValue = beat.duration,
   return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
 }
 
-/** The beat without anything that sounds; all else about it stays. The very same beat when it is a plain rest. */
-export const asRest = (beat: BeatModel): BeatModel =>
-  beat.isRest && !beat.grace && !beat.deadSlapped
-    ? beat
-    : compact<BeatModel>({ ...beat, notes: [], isRest: true, grace: undefined, deadSlapped: undefined });
+/** The beat without notes and what says how they are played; all else stays. The very same beat when it is a plain rest. */
+export function asRest(beat: BeatModel): BeatModel {
+  const silent = PLAYING_FIELDS.reduce((rest, field) => withField(rest, field, null), beat);
+  return beat.isRest && !beat.grace && !beat.deadSlapped
+    ? silent
+    : compact<BeatModel>({ ...silent, notes: [], isRest: true, grace: undefined, deadSlapped: undefined });
+}
 
 /*
  * What is played or written at every selected beat. Null removes it, as does "f" for the dynamics: that is

@@ -21,7 +21,6 @@ import {
   resolveTimeSignatures,
   type Selection,
   type SongModel,
-  simileSourceBarIndex,
   TICK_TOLERANCE,
   TICKS_PER_WHOLE,
   type TimeSignature,
@@ -38,6 +37,7 @@ import {
   withWholeRests,
 } from "@quavrelle/model";
 import { restsBehind, restsLike, toRestBeat } from "./rests.ts";
+import { heardBar } from "./similes.ts";
 import { createCapacityResolver, createSignatureResolver, startOfSelection } from "./steps.ts";
 
 /** Copied beats as they travel, as JSON text, on the system's clipboard. */
@@ -160,9 +160,7 @@ export function selectedVoices({ model, selection }: EditState): readonly Select
 function heardBars({ tracks }: SongModel, selection: Selection): readonly BarModel[] {
   const { trackIndex, startBarIndex, endBarIndex } = normalizeRange(selection);
   const { bars } = tracks[trackIndex]!;
-  return bars
-    .slice(startBarIndex, endBarIndex + 1)
-    .map((_, index) => bars[simileSourceBarIndex(bars, startBarIndex + index)]!);
+  return bars.slice(startBarIndex, endBarIndex + 1).map((_, index) => heardBar(bars, startBarIndex + index));
 }
 
 /** The selected beats, with rests for what a bar lacks, so that those behind it keep their distance. */

@@ -195,6 +195,7 @@ test.each([
   ["a note before a rest", "q rh"],
   ["the last note", "q"],
   ["one before a silent bar", "q | | q"],
+  ["one before a bar that repeats others", "q | +simileMark=simple q"],
 ])("not made a grace note: %s", (_, written) =>
   expect(edited(song(written), at(0), convertBeatToGrace())).toBeNull(),
 );

@@ -38,6 +38,7 @@ import {
   type StringGraceNoteModel,
   type StringNoteModel,
   selectionAfter,
+  simileMarkAt,
   TICK_TOLERANCE,
   toMainBeat,
   updateBeat,
@@ -164,13 +165,15 @@ function withoutBeat(result: CommandResult, address: BeatAddress): CommandResult
 }
 
 /**
- * The beat behind a note, in its bar or the next one: behind rests one that has grace notes already, as they left them when
- * they became that. So the notes of a run can follow each other there, the last one first.
+ * The beat behind a note, in its bar or the next one, unless that repeats others. Behind rests it is one that has grace notes
+ * already, as they left them when they became that. So the notes of a run can follow each other there, the last one first.
  */
 function beatToLead(model: SongModel, from: CursorPosition): CursorPosition | undefined {
+  const { bars } = model.tracks[from.trackIndex]!;
   const behind = (place: CursorPosition) => {
     const next = nextBeat(model, place);
-    return next && next.barIndex <= from.barIndex + 1 ? next : undefined;
+    const isNear = next && next.barIndex <= from.barIndex + 1 && !simileMarkAt(bars, next.barIndex);
+    return isNear ? next : undefined;
   };
   let next = behind(from);
   while (next && isPlainRest(getBeat(model, next)!)) next = behind(next);

@@ -11,6 +11,7 @@ import { keepTime } from "./keep-time.ts";
 import { setFret } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
 import { createScoreStore } from "./score-store.ts";
+import { toggleHammerPull } from "./techniques.ts";
 import { cursor, retitle } from "./testing/edited.ts";
 import { everyCommand, named } from "./testing/every-command.ts";
 
@@ -81,6 +82,19 @@ test("cut beats that are pasted back while the cursor moves on leave it there", 
   const paste = pasteBeats(extractBeats(model, cursor(0))!);
   edit(clearBeats(), (state) => ({ ...paste(state)!, selection: cursor(2) }))(store);
   expect(store.getState()).toMatchObject({ model, selection: cursor(2) });
+});
+
+test.each([
+  [0, 1],
+  [1, 0],
+])("a hammer-on from beat %i of a held note goes at beat %i, where the cursor stays", (from, to) => {
+  const store = opened(song("q@1:7~ ~q@1:7 h@1:9"));
+  const { model } = store.getState();
+  store.setSelection(cursor(from));
+  edit(toggleHammerPull())(store);
+  store.setSelection(cursor(to));
+  edit(toggleHammerPull())(store);
+  expect(store.getState()).toMatchObject({ model, selection: cursor(to) });
 });
 
 test("what is typed and taken back in quick succession leaves no step", () => {

@@ -226,7 +226,8 @@ export const enterRestInLength = (): EditCommand => (state) => {
     })(state);
   });
   const result = enter(state);
-  return result?.model === state.model ? null : result;
+  // A length chosen next is for the rest, and doesn't take it back.
+  return !result || result.model === state.model ? null : withField(result, "opposite", null);
 };
 
 /**

@@ -30,6 +30,7 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     fret(0, "quarter"),
     "e re+text=Am rh rq",
   ],
+  ["but strokes without a note do", "q re re+pickStroke=down rh", cursor(1), fret(0, "quarter"), "q q rh"],
   ["triplets stay whole", "3(rq re) h.", cursor(0), fret(0, "eighth"), "3(e re re) h."],
   [
     "also when the notes so far make a round length",

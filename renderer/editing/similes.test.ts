@@ -32,6 +32,13 @@ test.each<[string, string, number, EditCommand, string]>([
     insertBar(),
     "w@1:1 | rw | w@1:2 | w@1:1 | w@1:2",
   ],
+  [
+    "with the words over its sign",
+    `h+text=Verse h | +simileMark=simple rq rq+text=Chorus rh | ${one}`,
+    0,
+    insertBar(),
+    `h+text=Verse h | rw | h+text=Chorus h | ${one}`,
+  ],
   ["the repeated bar goes", `w@1:1 | ${one}`, 0, deleteBar(), "w@1:1"],
   ["half of the sign goes", `w@1:1 | w@1:2 | ${two}`, 3, deleteBar(), "w@1:1 | w@1:2 | w@1:1"],
   ["other notes in the repeated bar", `w@1:1 | ${one}`, 0, setFret(7), `w@1:7 | ${one}`],

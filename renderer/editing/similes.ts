@@ -1,5 +1,7 @@
 import {
   type BarModel,
+  type BeatModel,
+  beatStarts,
   type CommandResult,
   copyOf,
   type EditCommand,
@@ -8,6 +10,7 @@ import {
   editedBars,
   isSameValue,
   isSilent,
+  mapList,
   mapRecords,
   type NoteModel,
   normalizeRange,
@@ -67,11 +70,35 @@ function writtenOut(bars: Bars, isMeant: (index: number) => boolean, before: Bar
   return mapRecords(bars, (bar, index) => {
     if (!bar.simileMark || !(isMeant(index) || isMeant(otherOfPair(before, index)))) return bar;
     const source = simileSourceBarIndex(before, index);
-    if (source === index) return bar;
-    const { simileMark: _, ...own } = bar;
-    return { ...own, voices: copyOf(before[source]!.voices) };
+    return source === index ? bar : withNotesOf(before[source]!, bar);
   });
 }
+
+/** The bar as it is heard: one that repeats others has their notes, and the words that stand over its sign. */
+export function heardBar(bars: Bars, barIndex: number): BarModel {
+  const source = simileSourceBarIndex(bars, barIndex);
+  return source === barIndex ? bars[barIndex]! : withNotesOf(bars[source]!, bars[barIndex]!);
+}
+
+function withNotesOf(repeated: BarModel, { simileMark: _, ...own }: BarModel): BarModel {
+  const voices = copyOf(repeated.voices).map((voice, index) => {
+    const over = own.voices[index] ?? { beats: [] };
+    const [starts, places] = [beatStarts(voice), beatStarts(over)];
+    return mapList(voice, "beats", (beat, at) => {
+      const there = over.beats.filter(
+        (_, place) => places[place]! >= starts[at]! && places[place]! < starts[at + 1]!,
+      );
+      return WORDS.reduce(
+        (said, field) => withField(said, field, there.find((own) => own[field])?.[field] ?? null),
+        beat,
+      );
+    });
+  });
+  return { ...own, voices };
+}
+
+/** What is written at a beat and not played. */
+const WORDS = ["chord", "lyrics", "text"] as const satisfies readonly (keyof BeatModel)[];
 
 /** The bar itself when its simile mark is for it alone. */
 function otherOfPair(bars: Bars, barIndex: number): number {

@@ -97,6 +97,7 @@ test.each<[string, string, Selection, EditCommand, string | null]>([
     cycleSlide(),
     "q+slide=shift",
   ],
+  ["a slide out of a held note", "q~ ~q h", cursor(0), cycleSlide(), "q~ ~q+slide=shift h"],
   ["no slide to remove", "q", cursor(0), setSlideOut(null), null],
   ["another vibrato", "q+vibrato=slight", cursor(0), toggleVibrato("wide"), "q+vibrato=wide"],
   ["no vibrato", "q+vibrato=wide", cursor(0), toggleVibrato("wide"), "q"],

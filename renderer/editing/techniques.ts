@@ -2,6 +2,8 @@ import {
   type Accent,
   type Bend,
   beatsInRange,
+  type CursorPosition,
+  collapseTo,
   compact,
   type EditCommand,
   type EditState,
@@ -15,6 +17,7 @@ import {
   leadsToNext,
   MAX_FRET,
   type NoteModel,
+  nextBeat,
   type Ornament,
   type Selection,
   type Slide,
@@ -94,19 +97,43 @@ interface FlagRow {
  * Hammers or pulls from each selected note to the next, or from none when all those lead on. A single chord leads to what
  * follows it, and a grace note to the next one or its beat.
  */
-export const toggleHammerPull = (): EditCommand => (state) => {
-  const isOn = leadingNotes(state).every((note) => note.hammerPullToNext);
-  if (state.selection.focus.isGrace) return setGraceTransition(isOn ? "none" : "hammer")(state);
-  return isOn
-    ? setNoteFlagEffect("hammerPull", false)(state)
-    : setOnNotes(state, notesThatLead(state), "hammerPullToNext", true, "command.hammerPull");
-};
+export const toggleHammerPull = (): EditCommand =>
+  atEndOfSound((state) => {
+    const isOn = leadingNotes(state).every((note) => note.hammerPullToNext);
+    if (state.selection.focus.isGrace) return setGraceTransition(isOn ? "none" : "hammer")(state);
+    return isOn
+      ? setNoteFlagEffect("hammerPull", false)(state)
+      : setOnNotes(state, notesThatLead(state), "hammerPullToNext", true, "command.hammerPull");
+  });
+
+/** The command for what leads on from the note under the cursor: that does the last of the notes that are tied to it. */
+const atEndOfSound =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const { selection } = state;
+    const result = command({ ...state, selection: endOfSound(state) });
+    const deed = result?.deed && { ...result.deed, leaves: selection };
+    return result && { ...result, selection, ...(deed && { deed }) };
+  };
+
+/** The cursor at the last note that is tied to the one there, or at one before that leads on already. */
+function endOfSound({ model, selection }: EditState): Selection {
+  const { focus } = selection;
+  const noteAt = (place: CursorPosition | undefined) =>
+    place && getBeat(model, place)?.notes.find((note) => note.string === focus.string);
+  const own = noteAt(focus);
+  if (!isCollapsed(selection) || focus.isGrace || own?.hammerPullToNext || own?.slide?.out) return selection;
+  const next = nextBeat(model, focus);
+  return next && noteAt(next)?.tiedToPrevious
+    ? endOfSound({ model, selection: collapseTo(next) })
+    : selection;
+}
 
 /** The selected notes on strings that can lead on to another, or the grace note under the cursor. */
 export function leadingNotes(state: EditState): readonly (StringNoteModel | StringGraceNoteModel)[] {
   const { model, selection } = state;
   const graceNote = selection.focus.isGrace ? stringNoteAtCursor(model, selection) : null;
-  return graceNote ? [graceNote] : notesThatLead(state);
+  return graceNote ? [graceNote] : notesThatLead({ model, selection: endOfSound(state) });
 }
 
 /** In a range those that are followed by a note on their string that is struck: none leads out of it. */
@@ -255,14 +282,13 @@ export const setFingering =
  * How the notes slide away. A slide into the note stays; one to the next note leads out of no range. A grace note can only
  * slide to the next one or to its beat.
  */
-export const setSlideOut =
-  (out: SlideOut | null): EditCommand =>
-  (state) => {
+export const setSlideOut = (out: SlideOut | null): EditCommand =>
+  atEndOfSound((state) => {
     const toNext = out && leadsToNext(out) ? out : null;
     if (state.selection.focus.isGrace) return setGraceTransition(toNext ?? "none")(state);
     const targets = toNext ? notesThatLead(state) : collectStringNoteTargets(state);
     return applyToNotes(state, targets, "command.slide", (note) => withSlideOut(note, out));
-  };
+  });
 
 export function withSlideOut(note: NoteModel, out: SlideOut | null): NoteModel {
   const slide = compact<Slide>({ ...note.slide, out: out ?? undefined });

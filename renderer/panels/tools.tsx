@@ -35,6 +35,7 @@ import {
 } from "../controls/index.ts";
 import {
   chordAtCursor,
+  leadingNotes,
   scoreStore,
   selectionNoteTargets,
   setChordAccent,
@@ -104,7 +105,7 @@ export const hammerPull: ToggleTool = {
   icon: <IconHammerPull />,
 };
 
-export const slide = kindTool<SlideOut>({
+const noteSlide = kindTool<SlideOut>({
   ...shownAs("note.slide"),
   label: "music.technique.slide",
   icon: <IconSlide />,
@@ -116,6 +117,12 @@ export const slide = kindTool<SlideOut>({
   kindOf: (note) => note.slide?.out,
   command: setSlideOut,
 });
+
+/** A held note slides where it ends. */
+export const slide: KindTool = {
+  ...noteSlide,
+  kindsOf: (state) => leadingNotes(state).map((note) => note.slide?.out ?? null),
+};
 
 export const vibrato = kindTool<Vibrato>({
   ...shownAs("note.vibrato"),

@@ -41,19 +41,27 @@ export const leftOut = (song: SongModel, written: SongModel): readonly KnownLoss
   song.tracks.flatMap(({ bars, transposition }, trackIndex) => {
     const at = (barIndex: number) => ({ trackIndex, barIndex, voiceIndex: 0, beatIndex: 0 });
     const emptied = bars.flatMap((bar, barIndex) => {
-      const isEmptied =
-        bar.simileMark && hasNotes(bar) && !hasNotes(written.tracks[trackIndex]!.bars[barIndex]!);
-      return isEmptied
-        ? [{ code: "export-lost-hiddenNotes", field: HIDDEN_NOTES, location: at(barIndex) }]
-        : [];
+      if (!bar.simileMark || hasBeats(written.tracks[trackIndex]!.bars[barIndex]!)) return [];
+      const location = at(barIndex);
+      const hidden = { code: "export-lost-hiddenNotes", field: HIDDEN_BEATS, location };
+      const beats = bar.voices.flatMap((voice) => voice.beats);
+      const words = (["chord", "lyrics", "text"] as const).filter((field) =>
+        beats.some((beat) => beat[field]),
+      );
+      return [
+        ...(notesOfBar(bar).length > 0 ? [hidden] : []),
+        ...words.map((field) => ({
+          code: `export-lost-${field}`,
+          field: `${HIDDEN_BEATS}[].${field}`,
+          location,
+        })),
+      ];
     });
     const moved = { code: "export-track-changed", field: "tracks[].transposition", location: at(0) };
     return [...(transposition ? [moved] : []), ...emptied];
   });
 
-const HIDDEN_NOTES = "tracks[].bars[].voices[].beats";
-
-const hasNotes = (bar: BarModel): boolean => notesOfBar(bar).length > 0;
+const HIDDEN_BEATS = "tracks[].bars[].voices[].beats";
 
 /**
  * Files have no transposition of the sound: strings keep their frets and get the tuning that sounds so, and elsewhere the

@@ -524,8 +524,8 @@ test("what the file has no words for is reported where it is", async () => {
   ]);
 });
 
-test("a bar under a simile mark is empty in the file, and its notes are named as left out", async () => {
-  const marked = withFields(song("q@1:5 q q q | w@1:7 | h h"), {
+test("a bar under a simile mark is empty in the file, and what it holds is named as left out", async () => {
+  const marked = withFields(song("q@1:5 q q q | w@1:7+text=Verse | h h"), {
     "tracks[0].bars[1].simileMark": "simple",
     "tracks[0].bars[2].simileMark": "secondOfDouble",
   });
@@ -536,9 +536,10 @@ test("a bar under a simile mark is empty in the file, and its notes are named as
     { simileMark: "simple", voices: [{ beats: [] }] },
     2,
   ]);
-  const warning = { code: "export-lost-hiddenNotes", count: 1, sampleLocations: [{ barIndex: 1 }] };
-  expect(loss).toMatchObject([warning]);
-  expect(archiveFromModel(marked, archive)).toMatchObject({ replacedEntries: [], loss: [warning] });
+  const place = { count: 1, sampleLocations: [{ barIndex: 1 }] };
+  const warnings = ["hiddenNotes", "text"].map((what) => ({ code: `export-lost-${what}`, ...place }));
+  expect(loss).toMatchObject(warnings);
+  expect(archiveFromModel(marked, archive)).toMatchObject({ replacedEntries: [], loss: warnings });
 });
 
 test("notes that the file has under a simile mark stay there", async () => {

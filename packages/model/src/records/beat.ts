@@ -54,8 +54,27 @@ export interface BeatModel {
 export const isPlainRest = (beat: BeatModel): boolean =>
   beat.isRest === true && Object.keys(beat).every((field) => SILENCE.has(field));
 
+/** How the notes of a beat are played. It goes with the last of them, and says nothing at a rest. */
+export const PLAYING_FIELDS = [
+  "strum",
+  "pickStroke",
+  "tremoloPicking",
+  "slap",
+  "pop",
+  "tap",
+  "fade",
+  "wah",
+  "golpe",
+  "rasgueado",
+  "slashed",
+  "whammy",
+] as const satisfies readonly (keyof BeatModel)[];
+
 /** What a rest may have and still be plain, with the stems and beams that files give to rests, too. */
 const SILENCE: ReadonlySet<string> = new Set([
+  ...PLAYING_FIELDS,
+  "barre",
+  "ottava",
   "duration",
   "notes",
   "dots",
