@@ -250,6 +250,7 @@ function resolveStaffBeats(
       clef: clefs.clef,
       clefOttava: clefs.clefOttava,
       accidentals: clefs.keySignature,
+      isNewKey: clefs.keySignature !== clefs.previousKeySignature,
       pitch: clefs.pitch,
       graceScale: metrics.graceScale,
       bendCarry: context.bendCarry,

@@ -97,9 +97,13 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   if (!reference || (link.from && !from) || (link.to && !to)) return undefined;
   const stub = metrics.connectionStubLength * px;
   const isSlide = link.kind === "slide";
+  const arrival = reference.preNotesX ?? reference.x - reference.halfWidth;
   const start = from
-    ? point(isSlide ? from.end : from.x + from.halfWidth, from.y)
-    : point(Math.max(systemLeft, reference.x - reference.halfWidth - stub), reference.y);
+    ? point(
+        isSlide ? from.slideStart : from.arcStart[bulgesDown({ link, reference }) ? "down" : "up"],
+        from.y,
+      )
+    : point(Math.max(systemLeft, arrival - stub), reference.y);
   const openEnd = isSlide ? Math.min(notesRight, start.x + stub) : notesRight;
   const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
@@ -114,7 +118,7 @@ function emitSlide(placed: PlacedLink, metrics: EngraveMetrics, px: number): Lin
 }
 
 /** Where it has no side of its own, an arc keeps away from its stem. */
-const bulgesDown = ({ reference, link }: PlacedLink): boolean =>
+const bulgesDown = ({ reference, link }: Pick<PlacedLink, "reference" | "link">): boolean =>
   link.side ? link.side === "down" : reference.stemDirection === "up";
 
 function emitArc(
@@ -247,7 +251,7 @@ function emitSlideMark(
   const width = slideMarkWidth(variant, metrics) * px;
   const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
   const gap = metrics.onNoteGap * px;
-  const x = shape.side === "after" ? note.end + gap : (note.preNotesX ?? note.left) - gap - width;
+  const x = shape.side === "after" ? note.slideStart + gap : (note.preNotesX ?? note.left) - gap - width;
   if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
   return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }

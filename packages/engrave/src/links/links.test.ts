@@ -294,6 +294,47 @@ test("a note tied to its grace note is tied from there, not from the beat before
   expect(tie?.from).toMatchObject({ beat: 1, graceIndex: 0 });
 });
 
+test.each([
+  ["slides", "q.@3:5+slide=shift e@3:7 h@3:9", 2, 2],
+  ["falls", "q.@3:5+slide=outDown e@3:7 h@3:9", 2, 2],
+  ["the inner ties of a chord", "q.@1:0,2:1,3:0~ ~e h@3:9", 2, 3],
+  ["the inner slurs of a chord", "q.@1:0,2:2+hammerPullToNext e@1:2,2:4 h@3:9", 2, 4],
+  ["ties over a dot above a line", "q.@2:3~ ~e h@3:9", 1, 1],
+  ["no ties over a dot beside its head", "q.@2:1~ ~e h@3:9", 0, 1],
+])("%s begin behind the dots, which they would cross out", (_, text, behind, all) => {
+  const items = drawn(song(text));
+  const starts = items.flatMap((item) => {
+    if (item.kind === "curve") return [item.start.x];
+    return item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item.x] : [];
+  });
+  const dots = items.flatMap((item) =>
+    item.kind === "glyph" && item.glyph === "augmentationDot" ? [item.x] : [],
+  );
+  expect([starts.filter((x) => x > Math.max(...dots)).length, starts.length]).toEqual([behind, all]);
+});
+
+test("a slide from the line before is as long in front of a sharp as elsewhere", () => {
+  const lengths = [7, 6].map((fret) => {
+    const model = withFields(song(`w@3:5+slide=shift | w@3:${fret}`), {
+      "tracks[0].showTablature": false,
+      "tracks[0].systemBreaks": [1],
+    });
+    const slides = drawn(model).flatMap((item) =>
+      item.kind === "line" && item.y !== item.y2 && item.x !== item.x2 ? [item.x2 - item.x] : [],
+    );
+    return slides.at(-1)!;
+  });
+  expect(lengths[1]).toBeCloseTo(lengths[0]!, 0);
+});
+
+test("a tie ends before the accidental that its note shows in a new key, others reach theirs over it", () => {
+  const keySignature = { accidentals: 3, mode: "major" };
+  const model = withFields(song("piano: w@F#4,C5~ | ~w"), { "masterBars[1].keySignature": keySignature });
+  const [natural] = drawnGlyphs(model, "accidentalNatural");
+  const ends = drawn(model).flatMap((item) => (item.kind === "curve" ? item.segments[0]!.to.x : []));
+  expect(ends.map((x) => x < natural!.x)).toEqual([false, true]);
+});
+
 test("a slide ends before the accidental of its target", () => {
   const model = withFields(song("h@3:5+slide=shift h@3:6"), { "tracks[0].showTablature": false });
   const [sharp] = drawnGlyphs(model, "accidentalSharp");

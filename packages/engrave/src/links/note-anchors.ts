@@ -1,8 +1,8 @@
 import type { StemDirection } from "@quavrelle/model";
-import { glyphAdvance } from "@quavrelle/paint";
-import { fingeringInk } from "../bar/cells.ts";
+import { type GlyphPrimitive, glyphAdvance } from "@quavrelle/paint";
+import { emitDots, fingeringInk } from "../bar/cells.ts";
 import { fretMainWidth, fretOffset, fretRunWidth } from "../bar/frets.ts";
-import { glyphHeight, type Ink } from "../draw.ts";
+import { glyphHeight, glyphInk, type Ink } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { drawsNoteheads, stepsY, stringY } from "../staves.ts";
@@ -20,13 +20,17 @@ export interface NoteAnchor {
   readonly halfWidth: number;
   /** Where slides into it end. On a string other voices' frets may stand before it. */
   readonly left: number;
-  /** Where slides and bends begin: behind the fret which sounds, and other voices' frets. */
+  /** Where bends begin: behind the fret which sounds, and other voices' frets. */
   readonly end: number;
+  /** Where slides begin: behind the dots, too, which they would cross out. */
+  readonly slideStart: number;
+  /** Where ties and slurs begin, by their side: at the note, or behind the dots that stand there. */
+  readonly arcStart: { readonly up: number; readonly down: number };
   readonly halfHeight: number;
   readonly stemDirection: StemDirection;
   /** Where the beat's accidentals begin, when it has any. */
   readonly preNotesX: number | undefined;
-  /** The fingers before the beat's notes. */
+  /** What its tie must not cross out before it: the beat's fingers, and the accidentals if one is its own. */
   readonly fingers: readonly Ink[];
 }
 
@@ -56,14 +60,30 @@ export function noteAnchorLookup(
         if (!isNote) continue;
         const x = bodyX(placed, pxPerSpace);
         const size = cell.isGrace ? pxPerSpace * metrics.graceScale : pxPerSpace;
-        return drawsNoteheads(staff.kind)
+        const note = drawsNoteheads(staff.kind)
           ? headAnchor(cell, x, string, staff, size)
           : fretAnchor(cell, placed.column, x, string, staff, metrics, size);
+        if (!note) return undefined;
+        const dots = emitDots(cell, x, staff, metrics, size);
+        const behind = (passed: readonly GlyphPrimitive[]) =>
+          passed.map((dot) => glyphInk(dot).right + DOT_GAP * size);
+        const arcStart = (isInWay: (dot: GlyphPrimitive) => boolean) =>
+          Math.max(note.x + note.halfWidth, ...behind(dots.filter(isInWay)));
+        return {
+          ...note,
+          slideStart: Math.max(note.end, ...behind(dots)),
+          arcStart: { up: arcStart(({ y }) => y < note.y), down: arcStart(({ y }) => y > note.y) },
+        };
       }
     }
     return undefined;
   };
 }
+
+/** Behind an augmentation dot, in staff spaces. */
+const DOT_GAP = 0.2;
+
+type PlacedNote = Omit<NoteAnchor, "slideStart" | "arcStart">;
 
 /** `size` is the number of pixels of a staff space at the size of the cell's notes. */
 function headAnchor(
@@ -72,21 +92,27 @@ function headAnchor(
   string: number,
   staff: AlignedStaff,
   size: number,
-): NoteAnchor | undefined {
+): PlacedNote | undefined {
   const head = cell.heads.find((candidate) => candidate.string === string);
   if (!head) return undefined;
   const middle = headCenterX(cell, head, x, cell.stemDirection, size);
   const halfWidth = (glyphAdvance(head.glyph) * size) / 2;
+  const left = middle - halfWidth;
+  const y = stepsY(staff, head.steps);
+  const fingers = fingeringInk(cell, x, staff, size);
+  const hasAccidental = cell.accidentals.some(({ steps }) => steps === head.steps);
   return {
     x: middle,
-    y: stepsY(staff, head.steps),
+    y,
     halfWidth,
-    left: middle - halfWidth,
+    left,
     end: middle + halfWidth,
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
-    fingers: fingeringInk(cell, x, staff, size),
+    fingers: hasAccidental
+      ? [...fingers, { left: x, right: left, top: y - size, bottom: y + size }]
+      : fingers,
   };
 }
 
@@ -98,7 +124,7 @@ function fretAnchor(
   staff: AlignedStaff,
   metrics: EngraveMetrics,
   size: number,
-): NoteAnchor | undefined {
+): PlacedNote | undefined {
   const fret = cell.frets.find((candidate) => candidate.string === string);
   if (!fret && (cell.isGrace || cell.isRest)) return undefined;
   const halfWidth = fret ? (fretMainWidth(fret, metrics) * size) / 2 : 0;

@@ -23,6 +23,8 @@ export class AccidentalScope {
   private readonly accidentals: number;
   private readonly clef: Clef;
   private readonly registered = new Map<number, number>();
+  /** The offsets of notes tied into the bar, which keep them unseen. */
+  private readonly held = new Map<number, number>();
 
   constructor(accidentals: number, clef: Clef) {
     this.accidentals = accidentals;
@@ -36,18 +38,48 @@ export class AccidentalScope {
     if (options.quarterTone) {
       return { steps, accidental: QUARTER_TONE_GLYPHS[Math.sign(spelling.accidentalOffset) + 1]! };
     }
-    if (options.isPlain) return { steps, accidental: null };
+    if (options.isDead) return { steps, accidental: null };
+    const offset = spelling.accidentalOffset;
+    if (options.together?.some((other) => this.sharesPlace(spelling, other))) {
+      this.registered.set(steps, NONE_HOLDS);
+      return { steps, accidental: accidentalGlyph(offset) };
+    }
+    if (options.tied === "intoBar") {
+      this.held.set(steps, offset);
+      const isInKey = offset === keySignatureOffset(this.accidentals, spelling.degree);
+      if (!isInKey && !this.registered.has(steps)) this.registered.set(steps, NONE_HOLDS);
+    }
+    if (options.tied && this.held.get(steps) === offset) return { steps, accidental: null };
     const accidental = computeAccidental(this.accidentals, spelling, this.registered.get(steps) ?? null);
-    if (accidental) this.registered.set(steps, spelling.accidentalOffset);
+    if (accidental) this.registered.set(steps, offset);
     return { steps, accidental };
   }
+
+  /** Whether another pitch stands on the same line or in the same space. */
+  private sharesPlace({ degree, octave, chroma }: Spelling, { value, accidental }: WrittenNote): boolean {
+    const other = resolveSpelling(this.accidentals, value, accidental);
+    return other.degree === degree && other.octave === octave && other.chroma !== chroma;
+  }
+}
+
+/** After one that was tied into the bar, or two at once, the next note at the step shows its own accidental. */
+const NONE_HOLDS = Number.NaN;
+
+/** A written MIDI number, and the accidental that its note asks for. */
+export interface WrittenNote {
+  readonly value: number;
+  readonly accidental: Accidental | undefined;
 }
 
 interface ScopeOptions {
   /** The pitch lies a quarter tone above the value. */
   readonly quarterTone?: boolean;
-  /** Neither shows an accidental nor sets one: a note tied into the bar, which keeps its own, or a dead one. */
-  readonly isPlain?: boolean;
+  /** A note that is tied into the bar doesn't show its accidental, nor do those that it is tied to there. */
+  readonly tied?: "intoBar" | "inBar" | undefined;
+  /** A dead note neither shows an accidental nor sets one. */
+  readonly isDead?: boolean;
+  /** What stands in one place, itself included. F and F sharp share their line: each shows its accidental. */
+  readonly together?: readonly WrittenNote[];
 }
 
 export interface PlacedPitch {

@@ -1,6 +1,8 @@
 import type { StemDirection } from "@quavrelle/model";
+import { song } from "@quavrelle/model/testing";
 import { glyphAdvance } from "@quavrelle/paint";
 import { expect, test } from "vitest";
+import { drawnGlyphs } from "../testing.ts";
 import type { StaffBeat } from "../types/measured.ts";
 import { alignStaffPrefixes, applyDisplacements, packColumns } from "./head-columns.ts";
 import { emptyStaffBeat } from "./staff-beats.ts";
@@ -52,9 +54,12 @@ const played = (voiceIndex: number, steps: number, fields: Partial<StaffBeat> = 
   };
 };
 
-test("the voices of a column share the columns before their heads", () => {
-  const [upper, lower] = alignStaffPrefixes([played(0, 3), played(1, 5)], false);
-  expect([upper!.accidentals[0]!.offset, lower!.accidentals[0]!.offset]).toEqual([sharp, 2 * sharp]);
+test.each([
+  ["the upper one nearest", 5, [sharp, 2 * sharp]],
+  ["on one line in the order of their heads", 3, [2 * sharp, sharp]],
+])("the voices of a column share the columns before their heads, %s", (_, steps, offsets) => {
+  const [upper, lower] = alignStaffPrefixes([played(0, 3), played(1, steps)], false);
+  expect([upper!.accidentals[0]!.offset, lower!.accidentals[0]!.offset]).toEqual(offsets);
   expect([upper!.accidentalWidth, lower!.accidentalWidth]).toEqual([2 * sharp, 2 * sharp]);
 });
 
@@ -82,6 +87,14 @@ test.each<[string, StaffBeat[], number[]]>([
   alignStaffPrefixes(beats, false).forEach((beat, index) => {
     expect(beat!.prefixWidth + beat!.accidentalWidth).toBeCloseTo(prefixes[index]!, 1);
   });
+});
+
+test.each([
+  ["two heads for a whole note", "w@B4 / w@B4", "noteheadWhole", 2],
+  ["one for a half note", "h@B4 rh / h@B4 rh", "noteheadHalf", 1],
+] as const)("two voices with one pitch have %s", (_, bar, head, places) => {
+  const xs = drawnGlyphs(song(`piano: ${bar}`), head).map(({ x }) => x);
+  expect(new Set(xs).size).toBe(places);
 });
 
 test("drums that sound together stand below each other, whichever voice plays them", () => {

@@ -10,16 +10,18 @@ export function applyDisplacements(
 ): readonly StaffBeat[] {
   return staffBeats.map((staffBeat) => {
     const direction = directionOf(staffBeat);
-    const heads = staffBeat.heads.length < 2 ? staffBeat.heads : displaceHeads(staffBeat.heads, direction);
+    const heads = staffBeat.heads.length < 2 ? staffBeat.heads : displaceHeads(staffBeat, direction);
     if (heads !== staffBeat.heads) return { ...staffBeat, direction, heads, headWidth: headWidthOf(heads) };
     return direction === staffBeat.direction ? staffBeat : { ...staffBeat, direction };
   });
 }
 
 /** The heads, each in the first column where none is a second or less away. */
-function displaceHeads(heads: readonly NoteHead[], direction: StemDirection): readonly NoteHead[] {
+function displaceHeads({ heads, accidentals }: StaffBeat, direction: StemDirection): readonly NoteHead[] {
   const sign = direction === "up" ? -1 : 1;
-  const fromFoot = heads.toSorted((a, b) => sign * (a.steps - b.steps));
+  // Of two heads on one line, the first stands left, as its accidental does.
+  const inOrder = direction === "up" || accidentals.length < 2 ? heads : heads.toReversed();
+  const fromFoot = inOrder.toSorted((a, b) => sign * (a.steps - b.steps));
   const displaced = new Map<NoteHead, number>();
   /** The last head of each column. */
   const ends: number[] = [];
@@ -68,8 +70,12 @@ function alignPrefixes(staffBeats: readonly StaffBeat[]): readonly StaffBeat[] {
   }));
 }
 
-/** Whether two voices can be read from one head: a later one with its own accidental is another pitch. */
+/**
+ * Whether two voices can be read from one head: a later one with its own accidental is another pitch, and whole
+ * notes have no stems that would tell of two.
+ */
 const sharesHead = (head: NoteHead, later: NoteHead, { accidentals }: StaffBeat): boolean =>
+  head.glyph !== "noteheadWhole" &&
   head.steps === later.steps &&
   head.glyph === later.glyph &&
   !accidentals.some(({ steps }) => steps === later.steps);
@@ -211,11 +217,12 @@ export function buildPrefix(
   ghostWidth: number,
   bentWidth: number,
 ): Prefix {
-  const signs = packColumns(accidentals, ghostWidth);
+  // Those of one line stand in the order of their heads.
+  const signs = packColumns(accidentals.toReversed(), ghostWidth);
   const besideLedgers = ledgerGapOf(fingerings, signs.width);
   const fingers = packColumns(fingerings, ghostWidth + signs.width + besideLedgers, FINGER_SIZE);
   return {
-    accidentals: signs.items,
+    accidentals: signs.items.toReversed(),
     accidentalWidth: signs.width,
     fingerings: fingers.items,
     prefixWidth: fingers.width + besideLedgers + beforeFingers(fingerings) + ghostWidth + bentWidth,

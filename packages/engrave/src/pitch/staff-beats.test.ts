@@ -1,9 +1,11 @@
-import type { BeatModel, Bend, Whammy } from "@quavrelle/model";
+import type { BeatModel, Bend, StringNoteModel, Whammy } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import type { GlyphName } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { advanceBendCarryBar, EMPTY_BEND_CARRY } from "../bends/carry.ts";
-import type { StaffBeat } from "../types/measured.ts";
+import { headCenterX } from "../heads.ts";
+import type { NoteHead, StaffBeat } from "../types/measured.ts";
+import { applyDisplacements } from "./head-columns.ts";
 import { buildStaffBeats, type StaffBeatOptions } from "./staff-beats.ts";
 
 const guitarPitch = {
@@ -16,6 +18,7 @@ const options: StaffBeatOptions = {
   clef: "g2",
   clefOttava: undefined,
   accidentals: 0,
+  isNewKey: false,
   pitch: guitarPitch,
   graceScale: 0.75,
   bendCarry: undefined,
@@ -31,8 +34,14 @@ const SIGNS: Partial<Record<GlyphName, string>> = {
 const sign = (glyph: GlyphName | null | undefined): string => (glyph ? (SIGNS[glyph] ?? glyph) : "");
 
 /** The heads of a beat by their steps, with the accidentals before them: "♯7 5". */
-const read = ({ heads, accidentals }: StaffBeat): string =>
-  heads.map(({ steps }) => sign(accidentals.find((item) => item.steps === steps)?.glyph) + steps).join(" ");
+const read = ({ heads, accidentals }: StaffBeat): string => {
+  const left = [...accidentals];
+  const signOf = (steps: number) => {
+    const index = left.findIndex((item) => item.steps === steps);
+    return index < 0 ? "" : sign(left.splice(index, 1)[0]!.glyph);
+  };
+  return heads.map(({ steps }) => signOf(steps) + steps).join(" ");
+};
 
 const barOf = (notation: string, barIndex = 0) => song(notation).tracks[0]!.bars[barIndex]!;
 
@@ -42,13 +51,61 @@ test.each<[string, string, number, string[]]>([
   ["hold for their step until the bar ends", "piano: q@F#4 q@F#4 q@F4 q@F#5", 0, ["♯7", "7", "♮7", "♯0"]],
   ["are left to the key signature", "piano: h@F#4 h@F4", 2, ["7", "♮7"]],
   ["stand at what is read first, in whichever voice", "piano: rh h@F#4 / h@F#4 rh", 0, ["", "♯7", "7", ""]],
+  ["stand at both pitches of one line, and behind them", "piano: h@F4,F#4 h@F#4", 0, ["♮7 ♯7", "♯7"]],
+  ["stand at those of two voices, too", "piano: w@F4 / h@F#4 h@F4", 0, ["♮7", "♯7", "♮7"]],
+  [
+    "stand even at one that is held, beside another",
+    "piano: h@F4 h@F4 / h@F#4~ ~h",
+    0,
+    ["♮7", "♯7", "♮7", "♯7"],
+  ],
 ])("accidentals %s", (_, notation, accidentals, expected) => {
   expect(buildStaffBeats(barOf(notation), { ...options, accidentals }).map(read)).toEqual(expected);
 });
 
-test("a note tied into the bar keeps its accidental unseen, and the next one shows it", () => {
-  const bar = barOf("piano: w@F#4~ | ~q q@F#4 h@F#4", 1);
-  expect(buildStaffBeats(bar, options).map(read)).toEqual(["7", "♯7", "7"]);
+test.each([
+  ["F#4~ | ~q~ ~q q@F#4 q@F#4", ["7", "7", "♯7", "7"]],
+  ["F#4~ | ~h q@F4 q@F4", ["7", "♮7", "7"]],
+  ["F4~ | ~h h@F4", ["7", "7"]],
+])(
+  "a note tied into the bar keeps its accidental unseen, and the next one shows its own: %s",
+  (notes, written) => {
+    expect(buildStaffBeats(barOf(`piano: w@${notes}`, 1), options).map(read)).toEqual(written);
+  },
+);
+
+test.each([
+  ["F#4", -1, "♭6"],
+  ["F4", 2, "♮7"],
+  ["F4", -1, "7"],
+])("%s tied into a key with %i accidentals is written as that key asks", (note, accidentals, written) => {
+  const bar = barOf(`piano: w@${note}~ | ~h~ ~h`, 1);
+  const beats = buildStaffBeats(bar, { ...options, accidentals, isNewKey: true });
+  expect(beats.map(read)).toEqual([written, written.slice(-1)]);
+});
+
+test.each(["up", "down"] as const)(
+  "two pitches of one line have their accidentals in the order of their heads, with the stem %s",
+  (direction) => {
+    const [beat] = applyDisplacements(buildStaffBeats(barOf("piano: h@F4,F#4 rh"), options), () => direction);
+    const { heads, accidentals } = beat!;
+    const xOf = (head: NoteHead) => headCenterX(beat!, head, 0, direction, 1);
+    const lines = heads.toSorted((a, b) => xOf(a) - xOf(b)).map((head) => head.string);
+    const signs = accidentals.toSorted((a, b) => b.offset - a.offset).map(({ glyph }) => sign(glyph));
+    expect([lines, signs]).toEqual([[65, 66].map((tone) => -1 - tone), ["♮", "♯"]]);
+  },
+);
+
+const halfStep: Bend = { type: "prebend", points: [{ offset: 0, quarterTones: 2 }] };
+
+test.each<[string, number, Partial<StringNoteModel>, string[]]>([
+  ["a dead note", 0, { fret: 7, isDead: true }, ["7 7", "7"]],
+  ["the fret that a note is bent from", 1, { fret: 6, bend: halfStep }, ["♯7 7", "7"]],
+])("%s is no second pitch on the line of a chord's note", (_, accidentals, other, written) => {
+  const note = { string: 1, fret: 1 + accidentals };
+  const notes = [note, { string: 2, fret: 0, ...other }];
+  const bar = barOfBeats({ duration: "half", notes }, { duration: "half", notes: [note] });
+  expect(buildStaffBeats(bar, { ...options, accidentals }).map(read)).toEqual(written);
 });
 
 test("a dead note neither shows an accidental nor spares the next one its own", () => {

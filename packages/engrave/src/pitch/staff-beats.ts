@@ -17,7 +17,13 @@ import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../h
 import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
 import type { ArticulationName, NoteHead, StaffBeat } from "../types/measured.ts";
-import { AccidentalScope, initialBendValue, noteLineOf, type PlacedPitch } from "./accidentals.ts";
+import {
+  AccidentalScope,
+  initialBendValue,
+  noteLineOf,
+  type PlacedPitch,
+  type WrittenNote,
+} from "./accidentals.ts";
 import { type BarStep, barSteps, inReadingOrder } from "./bar-steps.ts";
 import {
   type PitchedNote,
@@ -35,10 +41,12 @@ import { buildPrefix } from "./head-columns.ts";
 export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
   const scope = new AccidentalScope(options.accidentals, options.clef);
   const ottavaOf = ottavaFinder(bar);
+  const struckWith = chordFinder(bar);
   let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
   // An accidental holds for what is read after it, whichever voice it stands in.
   return inReadingOrder(bar, barSteps(bar)).map((step) => {
-    const staffBeat = resolveStaffBeat(step, bar, scope, { ...options, ottava: ottavaOf(step) }, carry);
+    const surroundings = { ottava: ottavaOf(step), beside: struckWith(step) };
+    const staffBeat = resolveStaffBeat(step, bar, scope, { ...options, ...surroundings }, carry);
     carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
     return staffBeat;
   });
@@ -49,6 +57,8 @@ export interface StaffBeatOptions {
   readonly clefOttava: Ottava | undefined;
   /** Of the key signature in force. */
   readonly accidentals: number;
+  /** It changes at this bar. */
+  readonly isNewKey: boolean;
   readonly pitch: StaffPitch;
   readonly graceScale: number;
   readonly bendCarry: BendCarry | undefined;
@@ -73,8 +83,22 @@ function ottavaFinder({ voices }: BarModel): (step: BarStep) => Ottava | undefin
   };
 }
 
+/** Finds the notes of other voices that are struck together with a step. */
+function chordFinder({ voices }: BarModel): (step: BarStep) => readonly NoteModel[] {
+  if (voices.length < 2) return () => NOTHING;
+  const starts = voices.map(beatStarts);
+  return ({ voiceIndex, beatIndex, isGrace }) => {
+    if (isGrace) return NOTHING;
+    const tick = starts[voiceIndex]![beatIndex]!;
+    return voices.flatMap(({ beats }, voice) =>
+      voice === voiceIndex ? NOTHING : (beats[starts[voice]!.indexOf(tick)]?.notes ?? NOTHING),
+    );
+  };
+}
+
 interface StepOptions extends StaffBeatOptions {
   readonly ottava: Ottava | undefined;
+  readonly beside: readonly NoteModel[];
 }
 
 function resolveStaffBeat(
@@ -93,7 +117,7 @@ function resolveStaffBeat(
   // Which accidentals show depends on this order.
   const preBent = resolveBendHeads(notes, "pre", scope);
   const preDived = resolveWhammyPreHeads(whammy, notes, scope);
-  const { heads, accidentals, fingerings, ghostSteps } = resolveOwnHeads(step, notes, scope);
+  const { heads, accidentals, fingerings, ghostSteps } = resolveOwnHeads(step, notes, scope, options);
   const bendHeads = joined(joined(preBent, preDived), resolveBendHeads(notes, "point", scope));
   const whammyHeads = resolveWhammyPointHeads(whammy, notes, scope, tieOrigins);
 
@@ -134,24 +158,40 @@ function resolveOwnHeads(
   { beat, beatIndex }: BarStep,
   notes: readonly PitchedNote[],
   scope: AccidentalScope,
+  options: StepOptions,
 ): OwnHeads {
   const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
+  const together = writtenTogether(notes, options);
+  // A new key may spell a tied note otherwise, or alter its line: there, it shows what it is.
+  const tie = beatIndex > 0 ? "inBar" : options.isNewKey ? undefined : "intoBar";
   const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
     own.heads.push({ steps, glyph, column: 0, string });
     if (accidental) own.accidentals.push({ glyph: accidental, steps });
   };
   for (const { note, value } of notes) {
     const isNatural = note.harmonic?.type === "natural";
-    const tiedAtBarHead = note.tiedToPrevious === true && beatIndex === 0;
-    const isPlain = tiedAtBarHead || note.isDead === true;
-    const placed = scope.resolve(value, note.accidental, { isPlain });
-    add(placed, noteheadGlyph(beat.duration, note.isDead === true, isNatural), noteLineOf(note));
+    const isDead = note.isDead === true;
+    const tied = note.tiedToPrevious && tie;
+    const placed = scope.resolve(value, note.accidental, { tied, isDead, together });
+    add(placed, noteheadGlyph(beat.duration, isDead, isNatural), noteLineOf(note));
     for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
     if (note.isGhost) own.ghostSteps.push(placed.steps);
     const interval = overtoneOf(note);
     if (interval > 0) add(scope.resolve(value + interval), diamondGlyph(beat.duration), undefined);
   }
   return own;
+}
+
+/** The pitches that stand at once, where there are several. Dead notes have none. */
+function writtenTogether(
+  notes: readonly PitchedNote[],
+  { beside, pitch, ottava, clefOttava }: StepOptions,
+): readonly WrittenNote[] {
+  if (notes.length + beside.length < 2) return NOTHING;
+  const others = beside.map((note) => ({ note, value: writtenPitch(note, pitch, ottava, clefOttava) }));
+  return [...notes, ...others].flatMap(({ note, value }) =>
+    value === null || note.isDead ? [] : [{ value, accidental: note.accidental }],
+  );
 }
 
 /** The notes of a step with a written pitch. */

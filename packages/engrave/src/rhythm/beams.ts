@@ -9,6 +9,7 @@ import {
   groupVoiceTuplets,
   type NoteValue,
   type TimeSignature,
+  type Tuplet,
   type TupletMembership,
   type VoiceModel,
 } from "@quavrelle/model";
@@ -55,6 +56,9 @@ function secondaryBreaksOf(run: readonly PositionedBeat[]): number[] {
   return breaks;
 }
 
+const writtenTicks = (ticks: number, { numerator, denominator }: Tuplet): number =>
+  Math.round((ticks * numerator) / denominator);
+
 /** On tablature also dead slaps have stems, which files write as rests. */
 function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: boolean): StemEntry[] {
   const stems: StemEntry[] = [];
@@ -62,7 +66,8 @@ function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: bool
     const isStruck = !beat.isRest || (isTab && beat.deadSlapped);
     if (!isStruck || !hasStem(beat.duration)) continue;
     const isShort = isTab && beat.duration === "half";
-    const stem = { voiceIndex, beatIndex, tick, beamCount: beamCount(beat.duration) };
+    const written = beat.tuplet && { writtenTick: writtenTicks(tick - run[0]!.tick, beat.tuplet) };
+    const stem = { voiceIndex, beatIndex, tick, ...written, beamCount: beamCount(beat.duration) };
     const strokes = isShort ? tremoloGlyph(beat) : undefined;
     stems.push(isShort ? { ...stem, isShort, ...(strokes && { strokes }) } : stem);
   }

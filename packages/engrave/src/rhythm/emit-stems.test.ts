@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
 import { drawnGlyphs } from "../testing.ts";
 import type { BeamGroup, StemPlan } from "../types/measured.ts";
+import { buildBeamGroups } from "./beams.ts";
 import { emitGraceStem, emitStems, visibleVoices } from "./emit-stems.ts";
 import { resolveBeamLine } from "./stems.ts";
 
@@ -54,12 +55,20 @@ const dotted: BeamGroup = {
   })),
 };
 
+const metre = {
+  timeSignature: { numerator: 4, denominator: 4 },
+  beamingRule: undefined,
+  pickupTicks: undefined,
+};
+const [triplet] = buildBeamGroups(song("3(e. s e) q h").tracks[0]!.bars[0]!, metre, undefined);
+
 test.each<[string, BeamGroup, string]>([
   ["four eighths", group([1, 1, 1, 1]), "0-30"],
   ["sixteenths among eighths", group([2, 2, 1]), "0-20, 0-10"],
   ["a lone sixteenth points to the next beat", group([2, 1, 1]), "0-20, 0-1"],
   ["the last one back", group([1, 1, 2]), "0-20, 19-20"],
   ["a sixteenth after a dotted eighth belongs to it", dotted, "0-20, 9-10"],
+  ["in a triplet, too", triplet!, "0-20, 9-10"],
   ["a break of the inner beam is a clear gap", group([2, 2, 2, 2], [1]), "0-30, 0-10 20-30"],
   ["a break splits the innermost beam alone", group([3, 3, 3], [1]), "0-20, 0-20, 0-10 19-20"],
   ["lone sixteenths turn away from a break", group([1, 2, 2, 1], [1]), "0-30, 9-10 20-21"],

@@ -192,7 +192,8 @@ function pointsBack({ beats }: BeamGroup, level: number, run: LevelRun): boolean
   if (firstIndex === beats.length - 1) return true;
   if (firstIndex === 0 || brokenBefore) return false;
   const pair = EIGHTH_TICKS / 2 ** (level - 1);
-  return brokenAfter || beats[firstIndex]!.tick % pair >= pair / 2;
+  const { tick, writtenTick = tick } = beats[firstIndex]!;
+  return brokenAfter || writtenTick % pair >= pair / 2;
 }
 
 const EIGHTH_TICKS = durationTicks("eighth");

@@ -209,6 +209,8 @@ export interface StemEntry {
   readonly voiceIndex: number;
   readonly beatIndex: number;
   readonly tick: number;
+  /** In a tuplet, whose ticks are shorter: from the start of the beam, as its notes are written. */
+  readonly writtenTick?: number;
   readonly beamCount: number;
   /** Of a half note on tablature, which has no head to tell it from a quarter by. */
   readonly isShort?: true;
