@@ -287,6 +287,20 @@ test("a grace note is slurred to its beat", () => {
   expect([curves.length, labels.map(({ text }) => text)]).toEqual([1, ["P"]]);
 });
 
+test("of two voices, each slurs its grace notes off their flags", () => {
+  const graceOn = (string: number) => {
+    const notes = [{ string, fret: 7, hammerPullToNext: true }];
+    return { type: "beforeBeat", duration: "eighth", notes };
+  };
+  const { curves } = arcs("w@1:5 / w@5:5", {
+    "tracks[0].showStandardNotation": true,
+    "tracks[0].showTablature": false,
+    "tracks[0].bars[0].voices[0].beats[0].grace": graceOn(1),
+    "tracks[0].bars[0].voices[1].beats[0].grace": graceOn(5),
+  });
+  expect(curves.map(bulgesDown)).toEqual([true, false]);
+});
+
 test("a note tied to its grace note is tied from there, not from the beat before", () => {
   const grace = { type: "beforeBeat", duration: "eighth", notes: [{ string: 2, fret: 5 }] };
   const model = withFields(song("h@2:5~ ~h"), { "tracks[0].bars[0].voices[0].beats[1].grace": grace });

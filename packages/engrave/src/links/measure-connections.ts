@@ -80,7 +80,7 @@ function connectVoice(
   }
   for (const [beatIndex, beat] of voice.beats.entries()) {
     if (beat.isRest) continue;
-    if (beat.grace) linkGraceNotes(beat, beatIndex, { voiceIndex, side }, strings, found.links);
+    if (beat.grace) linkGraceNotes(beat, beatIndex, voiceIndex, strings, found.links);
     for (const note of beat.notes) {
       if (!(note.tiedToPrevious || note.hammerPullToNext || note.slide)) continue;
       const string = noteLineOf(note);
@@ -90,7 +90,8 @@ function connectVoice(
       if (note.tiedToPrevious && drawsTies) {
         const from = graceNoteBefore(beat, beatIndex, note) ?? anchors[index - 1];
         const clearOfBend = tieSide(note, from && notesAt(voice, from), voiceIndex, carry);
-        const tie = { voiceIndex, string, from, to: own, side: side ?? clearOfBend };
+        const voiceSide = from?.graceIndex === undefined ? side : undefined;
+        const tie = { voiceIndex, string, from, to: own, side: voiceSide ?? clearOfBend };
         found.links.push({ kind: "tie", variant: "", ...tie });
       }
       const place = { voiceIndex, string, own, next: anchors[index + 1], side };
@@ -122,11 +123,14 @@ function markSlides({ slide }: NoteModel, { voiceIndex, string, own }: Place, ma
   if (slide?.out && !leadsToNext(slide.out)) marks.push({ kind: "slideOut", variant: slide.out, ...mark });
 }
 
-/** Grace notes lead to the next one on their string, or else to the beat that they belong to. */
+/**
+ * Grace notes lead to the next one on their string, or else to the beat that they belong to. In every voice their arcs keep
+ * away from their stems: flags stand there.
+ */
 function linkGraceNotes(
   { grace }: BeatModel,
   beat: number,
-  { voiceIndex, side }: Pick<Place, "voiceIndex" | "side">,
+  voiceIndex: number,
   strings: AnchorsByString,
   links: BarLink[],
 ): void {
@@ -142,7 +146,7 @@ function linkGraceNotes(
       const next = nextGrace
         ? { beat, fret: nextGrace.fret ?? 0, graceIndex: nextStep }
         : strings.get(string)?.find((anchor) => anchor.beat >= beat);
-      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next, side }, links);
+      linkToNext(note, { voiceIndex, string, own: { beat, fret, graceIndex }, next, side: undefined }, links);
     }
   }
 }

@@ -51,6 +51,6 @@ function emitSimile(
   { glyph, placement }: SimileLayout,
   { bar, staff, pxPerSpace }: StaffBarScene,
 ): readonly Primitive[] {
-  const x = placement === "barCenter" ? bar.x + bar.width / 2 : bar.x;
+  const x = placement === "barCenter" ? bar.middleX : bar.x;
   return [centeredGlyph(glyph, x, staffCenter(staff), pxPerSpace)];
 }

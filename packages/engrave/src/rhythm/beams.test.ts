@@ -20,6 +20,11 @@ test.each<[string, string, string, BeamingRule?]>([
   ["eighths in 6/8 stand in threes", "6/8 e e e e e e", "0 1 2|3 4 5"],
   ["the odd eighth of 5/8 joins the pair before it", "5/8 e e e e e", "0 1|2 3 4"],
   ["a rest inside a group does not break its beam", "6/8 e re e e e e", "0 2|3 4 5"],
+  [
+    "but a 32nd rest over another voice's note begins one",
+    "rt t t t rt t t t h. / e e h.",
+    "1 2 3|5 6 7|8|0 1|2",
+  ],
   ["an off-beat eighth joins no one", "e q e h", "0|1|2|3"],
   ["whole notes and rests have no stem", "w", ""],
   ["a beat can split from the next", "e+beamingMode=forceSplitToNext e q h", "0|1|2|3"],

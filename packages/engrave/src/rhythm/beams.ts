@@ -29,7 +29,7 @@ export function buildBeamGroups(
   const groupAt = groupIndexLookup(metre);
   const groups: BeamGroup[] = [];
   for (const [voiceIndex, voice] of bar.voices.entries()) {
-    for (const run of partition(voice, groupAt)) {
+    for (const run of partition(bar, voice, groupAt)) {
       const beats = stemsOf(run, voiceIndex, source === undefined);
       if (beats.length === 0) continue;
       const beatIndexes = run.map(({ beatIndex }) => beatIndex);
@@ -75,11 +75,11 @@ function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: bool
 }
 
 /** Cuts a voice into runs of beats that share a beam. A rest inside a run does not end it. */
-function partition(voice: VoiceModel, groupAt: GroupLookup): PositionedBeat[][] {
+function partition(bar: BarModel, voice: VoiceModel, groupAt: GroupLookup): PositionedBeat[][] {
   const tuplets = groupVoiceTuplets(voice);
   const runs: PositionedBeat[][] = [];
   let previous: PositionedBeat | undefined;
-  for (const beat of positionBeats(voice)) {
+  for (const beat of positionBeats(bar, voice)) {
     if (previous && joins(previous, beat, groupAt, tuplets)) runs.at(-1)!.push(beat);
     else runs.push([beat]);
     previous = beat;
@@ -110,21 +110,33 @@ function joinsAutomatically(
   groupAt: GroupLookup,
   { idAt, fullIds }: TupletMembership,
 ): boolean {
-  if (beamCount(a.beat.duration) === 0 || beamCount(b.beat.duration) === 0) return false;
+  if (beamCount(a.beat.duration) === 0 || beamCount(b.beat.duration) === 0 || b.isCaught) return false;
   const id = idAt[a.beatIndex];
   if (id !== idAt[b.beatIndex]) return false;
   return (id !== undefined && fullIds.has(id)) || groupAt(a.tick) === groupAt(b.tick);
 }
 
-function positionBeats(voice: VoiceModel): PositionedBeat[] {
+function positionBeats({ voices }: BarModel, voice: VoiceModel): PositionedBeat[] {
   const starts = beatStarts(voice);
-  return voice.beats.map((beat, beatIndex) => ({ beat, beatIndex, tick: starts[beatIndex]! }));
+  return voice.beats.map((beat, beatIndex) => {
+    const tick = starts[beatIndex]!;
+    const isTall = beat.isRest === true && beamCount(beat.duration) > 2;
+    const isCaught = isTall && voices.some((other) => other !== voice && hasNoteAt(other, tick));
+    return { beat, beatIndex, tick, isCaught };
+  });
+}
+
+function hasNoteAt(voice: VoiceModel, tick: number): boolean {
+  const starts = beatStarts(voice);
+  return voice.beats.some((beat, index) => starts[index] === tick && !beat.isRest);
 }
 
 interface PositionedBeat {
   readonly beat: BeatModel;
   readonly beatIndex: number;
   readonly tick: number;
+  /** A rest without room between its beams and a note of another voice. It begins a new beam. */
+  readonly isCaught: boolean;
 }
 
 /** The beats, by `staffBeatKey`, whose flag stands right of their heads: those with a stem up and no beam. */

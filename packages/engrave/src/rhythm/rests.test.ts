@@ -86,6 +86,14 @@ test.each(["", "rw", "rw / rw", "3/4 rh."])("the rest of a whole bar stands in i
   expect(rest.x + glyphAdvance(rest.glyph) / 2).toBeCloseTo((start + right!) / 2, 0);
 });
 
+test("at the start of a line a simile mark stands where the rest of its bar would, off the key signature", () => {
+  const middleOf = (bar: string, name: "repeat1Bar" | "restWhole") => {
+    const fields = { "masterBars[0].keySignature": { accidentals: 4 }, "tracks[0].systemBreaks": [1] };
+    return drawnGlyphs(withFields(song(`piano: w | ${bar}`), fields), name)[0]!.x + glyphAdvance(name) / 2;
+  };
+  expect(middleOf("+simileMark=simple rw", "repeat1Bar")).toBeCloseTo(middleOf("rw", "restWhole"));
+});
+
 test("a rest stands under the heads of the other voice, not under their accidentals", () => {
   const glyphs = drawn(song("piano: q@F#5 q h / rq q@C4 h")).filter((item) => item.kind === "glyph");
   const xOf = (name: string) => glyphs.find((item) => item.glyph === name)?.x;
