@@ -130,7 +130,7 @@ test.each(VOICES)("%s is 3 dB louder on one side alone than in the middle", asyn
   expect(left[1]).toBeLessThan(-100);
 });
 
-test("a hammer makes low strings of the piano bright, and high ones fall silent first", async () => {
+test("a hammer makes low strings of the piano bright, and high ones fall silent first, but not at once", async () => {
   const struck = async (midiKey: number) => {
     const prepare = (engine: PedalboardEngine) => engine.setChannelProgram(0, 0);
     const [sound] = await play([[0, noteOn("0:a", midiKey)]], { seconds: 1.5, prepare });
@@ -155,6 +155,7 @@ test("a hammer makes low strings of the piano bright, and high ones fall silent 
   expect(lowest.buzz).toBeLessThan((await struck(33)).buzz);
   expect(low.highs).toBeGreaterThan(-15);
   expect(high.fall).toBeGreaterThan(2 * low.fall);
+  expect(high.fall).toBeLessThan(26);
 });
 
 const pedal = (type: PedalDefinition["type"]) => createPedalDefinition(type);

@@ -115,7 +115,7 @@ const INSTRUMENT_RECIPES: readonly InstrumentRecipe[] = [
     amplitude: {
       attackSeconds: 0.002,
       decayTimeConstant: 0.9,
-      decayTracking: 0.95,
+      decayTracking: 0.5,
       sustainRatio: 0,
       releaseTimeConstant: 0.07,
     },
