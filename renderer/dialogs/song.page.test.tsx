@@ -90,11 +90,11 @@ test("a tuning: after a click on a preset Enter applies it", async () => {
   expect(tracks()[0]?.tuning?.[0]).toBe(38);
 });
 
-test("a tuning is applied once it differs, one string more or less at a time", async () => {
+test("a tuning is applied once it differs", async () => {
   open("q");
   show(<TuningDialog />);
   await type("Strings", "8");
-  await expect.element(page.getByText("String 7")).toBeVisible();
+  await expect.element(page.getByText("String 8")).toBeVisible();
   const lostNotes = page.getByRole("radiogroup", { name: "What to do with out-of-range notes" });
   expect(lostNotes.query()).toBeNull();
   await type("Strings", "6");

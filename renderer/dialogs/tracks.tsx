@@ -268,7 +268,7 @@ function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
           min={1}
           max={MAX_STRINGS}
           value={edited.length}
-          onCommit={(count) => setEdited(count > edited.length ? withLowerString(edited) : edited.slice(1))}
+          onCommit={(count) => setEdited(withStringCount(edited, count))}
         />
       </Setting>
       <div className="settings-dense">
@@ -326,6 +326,12 @@ const MAX_STRINGS = 10;
 const LOWEST = 12;
 const HIGHEST = 96;
 const FOURTH = 5;
+
+/** Strings come and go below the others. */
+const withStringCount = (tuning: Tuning, count: number): Tuning =>
+  count > tuning.length
+    ? withStringCount(withLowerString(tuning), count)
+    : tuning.slice(tuning.length - count);
 
 /** One more string, a fourth below the lowest as far as there is room. */
 const withLowerString = (tuning: Tuning): Tuning => [

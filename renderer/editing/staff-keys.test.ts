@@ -33,6 +33,13 @@ test("a staff that begins to transpose gets keys of its own", () => {
   expect(tracks[1]!.bars.map((bar) => bar.keySignature)).toEqual([major(2), major(-4)]);
 });
 
+test.each([0, 1])("both hands of a piano are transposed, with their keys (%i)", (hand) => {
+  const piano = withFields(song("piano: w\npiano: w"), { "tracks[1].staffOfPrevious": true });
+  const { tracks } = edited(piano, at(0), setTransposition(hand, "displayTransposition", -2))!.model;
+  const written = tracks.map((track) => [track.displayTransposition, track.bars[0]?.keySignature]);
+  expect(written).toEqual(Array(2).fill([-2, major(2)]));
+});
+
 test("a saxophone that is asked for five flats doesn't get seven sharps", () => {
   const band = edited(song("piano: w\npiano: w"), at(0), setTransposition(1, "displayTransposition", -9))!;
   const place = { ...at(0), trackIndex: 1 };

@@ -214,12 +214,15 @@ export const setTransposition =
   (trackIndex: number, field: "transposition" | "displayTransposition", semitones: number): EditCommand =>
   (state) => {
     if (!isIntegerInRange(semitones, -36, 36)) return null;
-    const changed = updateTrack(state.model, trackIndex, (track) =>
+    const result = changeInstrument(state, trackIndex, "command.setTransposition", (track) =>
       track.isPercussion ? track : withField(track, field, unlessDefault(semitones, 0)),
     );
-    if (changed === state.model) return null;
-    const model = followTransposition(state.model, changed, trackIndex);
-    return editResult(state, model, "command.setTransposition");
+    if (!result) return null;
+    const model = groupMemberIndexes(state.model, trackIndex).reduce(
+      (song, staffIndex) => followTransposition(state.model, song, staffIndex),
+      result.model,
+    );
+    return { ...result, model };
   };
 
 /** Changes every staff of the track's instrument. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ShellTexts } from "../api.ts";
-import type { FrameAnswers } from "./contract.ts";
+import type { Folder, FrameAnswers } from "./contract.ts";
 import { askFile } from "./file-dialog.ts";
 import "./frame.css";
 
@@ -111,4 +111,49 @@ test("a double click on a folder opens it and no more, and a typed name is for a
   expect(dialogs()).toEqual(["saveTitle"]);
   await userEvent.keyboard("new{Enter}");
   expect(await answer).toBe("/riffs/new.pdf");
+});
+
+test("a song is saved in the folder that was chosen last, or nowhere", async () => {
+  stopClock();
+  let answerDisk = (_isOpened: boolean) => {};
+  const slow = { name: "slow", isFolder: true, changed: 0 };
+  const listFolder = (path: string) =>
+    new Promise<Folder>((resolve, reject) => {
+      const answer = () => resolve({ path, trail: [], entries: [slow] });
+      if (path === "") answer();
+      else answerDisk = (isOpened) => (isOpened ? answer() : reject(new Error("gone")));
+    });
+  const resolveFile = vi.fn(async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  }));
+  const answer = askPlace({ listFolder, resolveFile });
+  const saveThere = async (isOpened: boolean) => {
+    await page.getByRole("option", { name: "slow" }).click();
+    await userEvent.keyboard("{Enter}");
+    answerDisk(isOpened);
+  };
+  await saveThere(false);
+  await expect.element(page.getByRole("alert")).toHaveTextContent("gone");
+  expect(resolveFile).not.toHaveBeenCalled();
+  await saveThere(true);
+  expect(await answer).toBe("/slow/song.pdf");
+});
+
+test("a double click on a folder and another on the file in its place choose that file", async () => {
+  const entry = (name: string, isFolder: boolean) => ({ name, isFolder, changed: 0 });
+  const listFolder = async (path: string) => ({
+    path,
+    trail: [],
+    entries: [path === "" ? entry("riffs", true) : entry("old.pdf", false)],
+  });
+  const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
+  const answer = askPlace({ listFolder, resolveFile });
+  for (const [click, name] of ["riffs", "old.pdf", "old.pdf", "old.pdf"].entries()) {
+    const row = page.getByRole("option", { name });
+    await expect.element(row).toBeVisible();
+    row.element().dispatchEvent(new MouseEvent("click", { detail: click + 1 }));
+  }
+  expect(await answer).toBe("old.pdf");
 });

@@ -39,6 +39,8 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
+    /** The folder that was chosen last, until the disk has answered. */
+    let coming: Promise<Folder> | null = null;
     let offeredName = "";
     /** The row that had the last click. */
     let clicked: HTMLElement | null = null;
@@ -67,12 +69,19 @@ export const askFile = (
       }
     };
 
-    const show = (path: string) =>
+    const show = (path: string | Promise<string>) =>
       attempt(async () => {
-        const found = await disk.listFolder(path);
-        folder = found.path;
-        showTrail(found);
-        showEntries(found.entries);
+        const asked = Promise.resolve(path).then((known) => disk.listFolder(known));
+        coming = asked;
+        try {
+          const found = await asked;
+          if (coming !== asked) return;
+          folder = found.path;
+          showTrail(found);
+          showEntries(found.entries);
+        } finally {
+          if (coming === asked) coming = null;
+        }
       });
 
     const placeButton = (label: string, path: string) =>
@@ -114,8 +123,9 @@ export const askFile = (
       );
       row.addEventListener("click", ({ detail }) => {
         if (detail > 0) name.focus();
+        const isSecond = detail > 0 && detail % 2 === 0;
         // The second half of a double click on a folder meets a row of that folder in its place.
-        if (detail > 1 && clicked !== row) return;
+        if (isSecond && clicked !== row) return;
         clicked = row;
         if (entry.isFolder) {
           show(`${folder}/${entry.name}`);
@@ -123,13 +133,14 @@ export const askFile = (
         }
         offerName(entry.name);
         // Enter and the second of two clicks mean it.
-        if (detail !== 1) accept();
+        if (detail === 0 || isSecond) accept();
       });
       return row;
     };
 
     const accept = oneAtATime(() =>
       attempt(async () => {
+        while (coming) await coming;
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
         const { path, exists, isFolder } = await disk.resolveFile({
@@ -153,13 +164,16 @@ export const askFile = (
       if (!made) return;
       // The next Enter saves there.
       name.focus();
-      attempt(async () => show(await disk.makeFolder({ folder, name: made })));
+      show(disk.makeFolder({ folder, name: made }));
     };
 
     name.addEventListener("keydown", (event) => {
       if (event.key === "ArrowDown") moveInList(list, event);
     });
     list.addEventListener("keydown", (event) => moveInList(list, event));
+    list.addEventListener("click", ({ target }) => {
+      if (target === list) name.focus();
+    });
     disk
       .places()
       .then((found) =>

@@ -140,6 +140,16 @@ test("a hidden track's beat stands where a shown track sounds at that time", () 
   ]);
 });
 
+test("the cursor goes through a long rest once and evenly, while a hidden track plays", () => {
+  const band = { ...song("rw | rw | rw\nbass: h h | h h | h h"), perTrackMultiBarRest: [0] };
+  const markers = [0, 1, 2].flatMap((bar) => [marker(bar, 0, 0, 1), marker(bar, 1, 0, 1)]);
+  const { visual, moves } = playing(band, markers, { visibleTracks: [0] });
+  for (const index of markers.keys()) visual.showBeat(index, 0);
+  const steps = moves.slice(1).map(({ x }, index) => x - moves[index]!.x);
+  expect(steps).toHaveLength(5);
+  expect(Math.min(...steps)).toBeGreaterThan(0.9 * Math.max(...steps));
+});
+
 test("following brings the sounding system near the top", () => {
   const model = song(Array(40).fill("q q q q").join(" | "));
   const { visual, container, document } = playing(model, [marker(39, 0)]);

@@ -261,15 +261,20 @@ function drawnRect(
       if (tick === start) return rect;
       const fraction = (tick - start) / (end - start);
       const isLast = beatIndex === voice.beats.length - 1;
-      const endX = isLast
-        ? barEndX(systemAt(document.hitIndex, middleOf(rect)), barIndex)
-        : view.addressGeometry({ ...place, beatIndex: beatIndex + 1 })?.x;
-      if (endX === undefined || endX <= rect.x) return rect;
+      const next = view.addressGeometry({
+        ...place,
+        ...(isLast ? { barIndex: barIndex + 1, beatIndex: 0 } : { beatIndex: beatIndex + 1 }),
+      });
+      const barEnd = barEndX(systemAt(document.hitIndex, middleOf(rect)), barIndex) ?? rect.x;
+      // Within a long rest the next bar begins before the bar line.
+      const endX = next?.y === rect.y ? Math.min(next.x, barEnd) : barEnd;
+      if (endX <= rect.x) return rect;
       return { ...rect, x: rect.x + fraction * (endX - rect.x) };
     }
   }
   return null;
 }
 
+/** Bars of a long rest end with it. */
 const barEndX = (system: HitSystem | null, barIndex: number): number | undefined =>
-  system?.bars.find((bar) => bar.barIndex === barIndex)?.end;
+  system?.bars.findLast((bar) => bar.barIndex <= barIndex)?.end;
