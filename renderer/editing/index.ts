@@ -118,6 +118,7 @@ export {
   setNotePitch,
 } from "./notes.ts";
 export { graceNoteOnString, isValidArticulation, stringNoteAtCursor } from "./notes-that-fit.ts";
+export { groupTicks, restsBehind } from "./rests.ts";
 export {
   createStartSong,
   documentViewStore,
@@ -140,6 +141,7 @@ export {
 export {
   type CurveTarget,
   createCapacityResolver,
+  createSignatureResolver,
   type EditLabel,
   editResult,
   graceAt,

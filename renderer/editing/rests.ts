@@ -201,7 +201,7 @@ function showsBeats(value: NoteValue, at: number, group: number): boolean {
 }
 
 /** How long the groups are that rests keep to: the dotted beats of 6/8 and its like, else the whole bar. */
-function groupTicks({ numerator, denominator }: TimeSignature): number {
+export function groupTicks({ numerator, denominator }: TimeSignature): number {
   const isCompound = denominator >= 8 && numerator > 3 && numerator % 3 === 0;
   return barCapacityTicks({ numerator: isCompound ? 3 : numerator, denominator });
 }

@@ -63,7 +63,7 @@ test("a take is told from its downbeat, as much earlier as it came in late", () 
   expect(recorder.position).toMatchObject({ bar: 1, beat: 4 });
   const take = recorder.stop(14.4);
   expect(take.onsets.map(({ time }) => time.toFixed(2))).toEqual(["0.00", "1.50"]);
-  expect(take.silences.map((time) => time.toFixed(2))).toEqual(["0.58"]);
+  expect(take.silences.map((time) => time.toFixed(2))).toEqual(["0.56"]);
   expect(take.stoppedAt).toBeCloseTo(2);
 });
 
@@ -136,10 +136,31 @@ test.each<
     at(0, 2),
   ],
   ["into the second voice", "w", [played(0, 3840)], at(0, 0, 0, 1), "w / w", at(0, 0, 0, 1)],
+  [
+    "alike on each beat of 6/8",
+    "6/8 rh.",
+    [played(0, 960), played(960, 1440), played(1440, 1920), played(1920, 2880)],
+    at(0),
+    "6/8 q e e q",
+    at(0, 3),
+  ],
 ])("a take is written %s", (_, before, notes, from, after, cursor) => {
   const result = recorded(before, notes, from)!;
   expect(result.model).toEqual<SongModel>(song(after));
   expect(result.selection.focus).toEqual(cursor);
+});
+
+test.each([
+  ["rings on when the take is stopped", 0.5, []],
+  ["is muted half a second after the bar line", 0.5, [2.5]],
+  ["is muted half a second after the bar line of a fast song", 0.3, [1.7]],
+])("a last note that %s leaves the next bar as it is", (_, secondsPerQuarter, silences) => {
+  const onsets = [0, 3].map((beat) => ({ time: beat * secondsPerQuarter, midi: 64 }));
+  const notes = quantizeTake({ onsets, silences, stoppedAt: 6 }, { secondsPerQuarter, gridTicks: 480 });
+  const placed = notes.map((note) => ({ ...note, place: { string: 1, fret: 0 } }));
+  const { model, selection } = recorded("w | q q q q", placed)!;
+  expect(model).toEqual(song("h. q | q q q q"));
+  expect(selection.focus).toEqual(at(1));
 });
 
 test.each([

@@ -7,7 +7,6 @@ import {
   collapseTo,
   compact,
   createRestBar,
-  createRestBeat,
   durationTicks,
   dynamicsOfNewNote,
   type EditCommand,
@@ -16,12 +15,20 @@ import {
   type SongModel,
   singleDuration,
   TICKS_PER_QUARTER,
+  type TimeSignature,
   updateBar,
   voiceAt,
   type WrittenLength,
   withField,
 } from "@quavrelle/model";
-import { createCapacityResolver, lengthenSong, spliceBeats } from "../../editing/index.ts";
+import {
+  createCapacityResolver,
+  createSignatureResolver,
+  groupTicks,
+  lengthenSong,
+  restsBehind,
+  spliceBeats,
+} from "../../editing/index.ts";
 import { RECORDING_SPEEDS, type RecordingGrid } from "../audio-input-store.ts";
 import type { RecordedTake, TakeOnset } from "../input-stores.ts";
 import type { FretPosition } from "../positions.ts";
@@ -30,6 +37,8 @@ import type { FretPosition } from "../positions.ts";
 interface QuantizedTakeNote extends Omit<TakeOnset, "time"> {
   readonly startTick: number;
   readonly endTick: number;
+  /** Of the last note: how long it was surely held. It takes no bar that begins later, since music may stand there. */
+  readonly heldTick?: number;
 }
 
 export const GRID_TICKS: Readonly<Record<RecordingGrid, number>> = {
@@ -50,6 +59,9 @@ export function hearableSpeed(bpm: number, grid: RecordingGrid): number {
   );
 }
 
+/** Hands don't leave the strings right on a bar line, but so much later, or a quarter note. */
+const RELEASE_SECONDS = 0.75;
+
 /**
  * Moves every note to the nearest line of the grid; of several that land on one, the first stays. A note lasts until
  * the strings fall silent or the next one begins, and one step at least. What was played before the downbeat is left
@@ -59,8 +71,8 @@ export function quantizeTake(
   { onsets, silences, stoppedAt }: RecordedTake,
   { secondsPerQuarter, gridTicks }: { readonly secondsPerQuarter: number; readonly gridTicks: number },
 ): readonly QuantizedTakeNote[] {
-  const snap = (time: number) =>
-    Math.round(((time / secondsPerQuarter) * TICKS_PER_QUARTER) / gridTicks) * gridTicks + 0;
+  const ticksAt = (time: number) => (time / secondsPerQuarter) * TICKS_PER_QUARTER;
+  const snap = (time: number) => Math.round(ticksAt(time) / gridTicks) * gridTicks + 0;
   const kept = onsets
     .toSorted((a, b) => a.time - b.time)
     .map((onset) => ({ ...onset, startTick: snap(onset.time) }))
@@ -69,7 +81,11 @@ export function quantizeTake(
     const next = kept[index + 1];
     const silence = silences.find((moment) => moment > time && (!next || moment < next.time));
     const end = silence === undefined ? (next?.startTick ?? snap(stoppedAt)) : snap(silence);
-    return { ...note, endTick: Math.max(note.startTick + gridTicks, end) };
+    const endTick = Math.max(note.startTick + gridTicks, end);
+    if (next) return { ...note, endTick };
+    // What still rings when the take is stopped doesn't tell how long it was meant.
+    const heldUntil = silence === undefined ? time : silence - Math.max(secondsPerQuarter, RELEASE_SECONDS);
+    return { ...note, endTick, heldTick: ticksAt(heldUntil) };
   });
 }
 
@@ -121,25 +137,38 @@ function takeBars(
   notes: readonly PlacedTakeNote[],
 ): readonly (readonly BeatModel[])[] {
   const capacityOf = createCapacityResolver(song);
-  const end = notes.at(-1)?.endTick ?? 0;
+  const signatureOf = createSignatureResolver(song);
+  const { startTick = -1, endTick = 0, heldTick = endTick - 1 } = notes.at(-1) ?? {};
+  const lastStart = Math.max(startTick, heldTick);
   const bars: (readonly BeatModel[])[] = [];
-  for (let start = 0; start < end; ) {
-    const capacity = capacityOf(startBar + bars.length);
-    bars.push(fillBar(notes, start, capacity));
+  for (let start = 0; start <= lastStart; ) {
+    const barIndex = startBar + bars.length;
+    const capacity = capacityOf(barIndex);
+    bars.push(fillBar(notes, start, capacity, signatureOf(barIndex)));
     start += capacity;
   }
   return bars;
 }
 
 /** The beats of one bar of a take: its notes, tied where they cross a bar line, and rests between them. */
-function fillBar(notes: readonly PlacedTakeNote[], start: number, capacity: number): readonly BeatModel[] {
+function fillBar(
+  notes: readonly PlacedTakeNote[],
+  start: number,
+  capacity: number,
+  signature: TimeSignature,
+): readonly BeatModel[] {
   const end = start + capacity;
   const beats: BeatModel[] = [];
   let position = start;
   const fillTo = (tick: number, place: FretPosition | null, isTied: boolean) => {
-    alignedLengths(position - start, tick - position).forEach((length, index) => {
-      beats.push(place ? noteBeat(length, place, isTied || index > 0) : restBeat(length));
-    });
+    const ticks = tick - position;
+    beats.push(
+      ...(place
+        ? alignedLengths(position - start, ticks, groupTicks(signature)).map((length, index) =>
+            noteBeat(length, place, isTied || index > 0),
+          )
+        : restsBehind(beats, ticks, signature)),
+    );
     position = tick;
   };
   for (const { startTick, endTick, place } of notes) {
@@ -150,9 +179,6 @@ function fillBar(notes: readonly PlacedTakeNote[], start: number, capacity: numb
   fillTo(end, null, false);
   return beats;
 }
-
-const restBeat = ({ duration, dots }: WrittenLength): BeatModel =>
-  compact<BeatModel>({ ...createRestBeat(duration), dots: dots || undefined });
 
 const noteBeat = (
   { duration, dots }: WrittenLength,
@@ -167,16 +193,21 @@ const noteBeat = (
 
 /**
  * Note values for a length at a place in the bar: one, dotted if need be, when it begins where a note of its value
- * may; else undotted ones that show the beats.
+ * may; else undotted ones that show the beats. In 6/8 and its like each dotted beat is a group of its own.
  */
-function alignedLengths(offset: number, ticks: number): readonly WrittenLength[] {
+function alignedLengths(offset: number, ticks: number, group: number): readonly WrittenLength[] {
+  const place = offset % group;
+  const room = group - place;
   const single = singleDuration(ticks);
-  if (single && valuesAt(offset).includes(single.duration)) return [single];
+  const fits = ticks <= room || (place === 0 && ticks % group === 0);
+  if (single && fits && valuesAt(place, group).includes(single.duration)) return [single];
+  if (ticks > room)
+    return [...alignedLengths(offset, room, group), ...alignedLengths(offset + room, ticks - room, group)];
 
   const lengths: WrittenLength[] = [];
-  const end = offset + ticks;
-  for (let position = offset; position < end; ) {
-    const duration = valuesAt(position).find((value) => position + durationTicks(value) <= end);
+  const end = place + ticks;
+  for (let position = place; position < end; ) {
+    const duration = valuesAt(position, group).find((value) => position + durationTicks(value) <= end);
     if (!duration) break;
     lengths.push({ duration, dots: 0 });
     position += durationTicks(duration);
@@ -184,9 +215,12 @@ function alignedLengths(offset: number, ticks: number): readonly WrittenLength[]
   return lengths;
 }
 
-/** The note values whose notes may begin there, longest first. */
-const valuesAt = (offset: number): readonly NoteValue[] =>
-  NOTE_VALUES.filter((value) => offset % durationTicks(value) === 0);
+/** The note values whose notes may begin there, longest first. In a group of three the last two may be one note. */
+const valuesAt = (place: number, group: number): readonly NoteValue[] =>
+  NOTE_VALUES.filter((value) => {
+    const length = durationTicks(value);
+    return place % length === 0 || (length === 2 * place && place + length === group);
+  });
 
 /** The bar with that voice, be it without beats. Those that it lacks before it are filled with rests. */
 function withVoice(bar: BarModel, voiceIndex: number, capacity: number): BarModel {
@@ -209,7 +243,8 @@ function cursorAfter(
   const lastBar = cursor.barIndex + bars.length - 1;
   const beats = bars.at(-1)!;
   const start = bars.slice(0, -1).reduce((ticks, _, index) => ticks + capacityOf(cursor.barIndex + index), 0);
-  const rest = beatStarts({ beats }).indexOf(notes.at(-1)!.endTick - start);
+  const starts = beatStarts({ beats });
+  const rest = starts.indexOf(Math.min(notes.at(-1)!.endTick - start, starts.at(-1)!));
   const { trackIndex, voiceIndex, string } = cursor;
   const at = (barIndex: number, beatIndex: number) => ({
     trackIndex,

@@ -183,7 +183,7 @@ export class TakeRecorder {
     }
     const isSilent = dbfs(rms) < SILENCE_DBFS;
     if (isSilent && !this.#isSilent && this.#onsets.length > 0)
-      this.#silences.push(this.#playedAt(time - frameSeconds / 2));
+      this.#silences.push(this.#playedAt(time - frameSeconds));
     this.#isSilent = isSilent;
   }
 

@@ -1,4 +1,4 @@
-import { type CursorPosition, collapseTo, toMainBeat } from "@quavrelle/model";
+import { type CursorPosition, collapseTo, normalizeRange, toMainBeat } from "@quavrelle/model";
 import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useEffect, useState } from "react";
 import { holdSelection, scoreStore } from "../../editing/index.ts";
@@ -44,9 +44,11 @@ interface Recording {
 
 const READY: RecordingPhase = { kind: "ready", missed: null };
 
-/** Takes, one after the other: each begins where the last one ended. */
+/** Takes, one after the other: the first begins with the selection, each other one where the last one ended. */
 export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () => void): Recording {
-  const [startBar, setStartBar] = useState(() => scoreStore.getState().selection.focus.barIndex);
+  const [startBar, setStartBar] = useState(
+    () => normalizeRange(scoreStore.getState().selection).startBarIndex,
+  );
   const [phase, setPhase] = useState<RecordingPhase>(READY);
   const [readout, setReadout] = useState(EMPTY_READOUT);
   useEffect(() => () => void endTake(), []);
