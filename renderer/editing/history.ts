@@ -151,3 +151,20 @@ function stepsTo({ model, undoStack }: SongWithHistory): readonly HistoryEntry[]
 
 /** The last of them. */
 export const lastStep = (state: SongWithHistory): HistoryEntry | undefined => stepsTo(state).at(-1);
+
+/** What a place held in the last song before that `isMeant`, if nothing but edits with the label has changed it since. */
+export function heldBefore<Held>(
+  state: SongWithHistory,
+  label: string,
+  heldBy: (song: SongModel) => Held,
+  isMeant: (song: SongModel) => boolean,
+): Held | undefined {
+  let later = heldBy(state.model);
+  for (const step of stepsTo(state).toReversed()) {
+    const held = heldBy(step.model);
+    if (step.label === label && isMeant(step.model)) return held;
+    if (step.label !== label && held !== later) return undefined;
+    later = held;
+  }
+  return undefined;
+}

@@ -48,7 +48,7 @@ export function dropFileFacts(before: SongModel, { model, change = {} }: Edited)
 }
 
 /** Whether the same notes stand at other places on the staff. */
-const isWrittenElsewhere = (old: TrackModel, track: TrackModel): boolean =>
+export const isWrittenElsewhere = (old: TrackModel, track: TrackModel): boolean =>
   !isSameList(old.tuning, track.tuning) ||
   old.capo !== track.capo ||
   old.transposition !== track.transposition ||

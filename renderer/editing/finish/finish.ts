@@ -20,6 +20,7 @@ import { dropFileFacts } from "./file-facts.ts";
 import { keepLinks } from "./links.ts";
 import { keepHairpins, keepLevels } from "./loudness.ts";
 import { type EditedSong, type ReflowOptions, reflowAfterEdit } from "./reflow.ts";
+import { keepBarsBehind } from "./signatures.ts";
 import { keepTimers } from "./timers.ts";
 
 /** An edit with all that follows from it, before anybody applies it. */
@@ -61,7 +62,8 @@ export function finishEdit(
   const stays = keptSelection(state, written.change ? [written.change] : []);
   const { model, selection, change, kept } = reflowed(before, { ...written, kept: stays }, reflow);
   const moved = { ...written.change, beats: [...(written.change?.beats ?? []), ...(change?.beats ?? [])] };
-  const song = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts, keepTimers].reduce(
+  const keepers = [keepFermatas, keepLinks, keepHairpins, keepLevels, dropFileFacts];
+  const song = [...keepers, keepBarsBehind(state, result), keepTimers].reduce(
     (written, keep) => keep(before, { change: moved, model: written }),
     model,
   );

@@ -1,0 +1,55 @@
+import {
+  type CommandResult,
+  isSameValue,
+  type KeySignature,
+  mapList,
+  remember,
+  resolveKeySignatures,
+  resolveTimeSignatures,
+  type SongModel,
+  withField,
+} from "@quavrelle/model";
+import { heldBefore, type SongWithHistory } from "../history.ts";
+import type { Edited } from "../track-change.ts";
+import { isWrittenElsewhere } from "./file-facts.ts";
+
+/**
+ * A new metre or key holds up to the next one, and all bars there are fitted to it. Those that get an old one back, like all behind
+ * a single bar of 2/4, are as they were in it, unless somebody has changed them since.
+ */
+export const keepBarsBehind =
+  (state: SongWithHistory, { label }: CommandResult) =>
+  (before: SongModel, { model }: Edited): SongModel => {
+    const signaturesOf = SIGNATURES[label];
+    if (!signaturesOf) return model;
+    const keep = <Bar extends { readonly keySignature?: KeySignature }>(
+      bar: Bar,
+      index: number,
+      barsOf: (song: SongModel) => readonly Bar[] | undefined,
+    ) => {
+      const signatureOf = ({ masterBars }: SongModel) => signaturesOf(masterBars)[index];
+      const isAsNow = (song: SongModel) => isSameValue(signatureOf(song), signatureOf(model));
+      const old = !isAsNow(before) && heldBefore(state, label, (song) => barsOf(song)?.[index], isAsNow);
+      return old ? withField(old, "keySignature", bar.keySignature) : bar;
+    };
+    const kept = mapList(model, "masterBars", (bar, index) =>
+      withField(
+        keep(bar, index, (song) => song.masterBars),
+        "timeSignature",
+        bar.timeSignature,
+      ),
+    );
+    return mapList(kept, "tracks", (track, trackIndex) => {
+      const barsOf = ({ tracks }: SongModel) => {
+        const old = tracks[trackIndex];
+        return old && !isWrittenElsewhere(old, track) ? old.bars : undefined;
+      };
+      return mapList(track, "bars", (bar, index) => keep(bar, index, barsOf));
+    });
+  };
+
+/** What holds in each bar, for the edits that set it. */
+const SIGNATURES: Readonly<Record<string, typeof resolveTimeSignatures | typeof resolveKeySignatures>> = {
+  "command.setTimeSignature": remember(resolveTimeSignatures),
+  "command.setKeySignature": remember(resolveKeySignatures),
+};
