@@ -96,12 +96,16 @@ test.each<[BendType, readonly (readonly [number, number])[], string]>([
   expect(arrows.join(", ")).toBe(expected);
 });
 
-test("strings bent together share an arrow under both values", () => {
-  const primitives = drawn(
-    bent(song("w@2:8,3:7"), { "0.0": FULL, "0.1": bend("bend", [0, 0], [60, 2]) }, "tab"),
-  );
+test.each([
+  [4, 2, "full ½"],
+  [2, 4, "½ full"],
+  [4, 4, "full"],
+])("strings bent together by %i and %i quarter tones share an arrow under %s", (upper, lower, expected) => {
+  const [high, low] = [upper, lower].map((height) => bend("bend", [0, 0], [60, height]));
+  const primitives = drawn(bent(song("w@2:8,3:7"), { "0.0": high, "0.1": low }, "tab"));
   expect(arrowHeads(primitives)).toHaveLength(1);
-  expect(values(primitives).map(({ text }) => text)).toEqual(["½", "full"]);
+  const downwards = values(primitives).toSorted((a, b) => a.y - b.y);
+  expect(downwards.map(({ text }) => text).join(" ")).toBe(expected);
   const curves = primitives.filter((item) => item.kind === "curve");
   expect(new Set(curves.map((curve) => curve.start.y)).size).toBe(2);
   expect(new Set(curves.map((curve) => curve.segments[0]!.to.y)).size).toBe(1);

@@ -285,18 +285,20 @@ function bendGroupLayout(
   return { paths, shared, slots: labelSlots(group, shared) };
 }
 
-/** Where the leader changes its value, with all values that the group reaches there. */
+/** Where the leader changes its value, with the one that all reach there, or that of each string, the lowest first. */
 function labelSlots({ members, leader }: BendGroup, { ys, riseFrom }: BendPath): readonly BendLabelSlot[] {
   const slots: BendLabelSlot[] = [];
   let from = riseFrom === undefined ? undefined : { value: 0, y: riseFrom };
+  const upwards = [...members].sort((a, b) => b.string - a.string);
   leader.points.forEach(({ value }, toIndex) => {
     const y = ys[toIndex]!;
     if (from && value !== from.value) {
-      const values = new Set(members.map(({ points }) => points[toIndex]!.value).filter((own) => own !== 0));
+      const values = upwards.map(({ points }) => points[toIndex]!.value).filter((own) => own !== 0);
+      const isShared = values.every((own) => own === values[0]);
       slots.push({
         toIndex,
         baseY: value > from.value ? y : from.y,
-        values: [...values].sort((a, b) => a - b),
+        values: isShared ? values.slice(0, 1) : values,
       });
     }
     from = { value, y };

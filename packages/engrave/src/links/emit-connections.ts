@@ -104,8 +104,7 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
         from.y,
       )
     : point(Math.max(systemLeft, arrival - stub), reference.y);
-  const openEnd = isSlide ? Math.min(notesRight, start.x + stub) : notesRight;
-  const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(openEnd, reference.y);
+  const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(notesRight, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
   return { link, reference, start, end, clearEnd, fingers: to?.fingers ?? [], isOpen: !from || !to };
 }

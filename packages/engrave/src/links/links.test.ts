@@ -205,15 +205,16 @@ test("a tie from a bent note goes below it, off the arrow", () => {
   expect(ties.map((tie) => bulgesDown(tie as CurvePrimitive))).toEqual([true]);
 });
 
-test("a slide into the next system can be told from its string, on both sides", () => {
+test("a slide into the next system runs to the bar line, and can be told from its string on both sides", () => {
   const model = withFields(song("w@3:5+slide=shift | w@3:7"), {
     "tracks[0].showStandardNotation": false,
     "tracks[0].systemBreaks": [1],
   });
-  const slides = drawn(model).filter(
-    (item) => item.kind === "line" && item.role === "main" && item.y > item.y2,
-  );
+  const lines = drawn(model).filter((item) => item.kind === "line");
+  const slides = lines.filter(({ role, y, y2 }) => role === "main" && y > y2);
   expect(slides).toHaveLength(2);
+  const barLines = lines.filter(({ role }) => role === "barSeparator").map(({ x }) => x);
+  expect(Math.min(...barLines.map((x) => Math.abs(x - slides[0]!.x2)))).toBeLessThan(0.2);
 });
 
 test("a slide out of an artificial harmonic at the end of a line runs on from the fret that sounds", () => {

@@ -2,7 +2,7 @@ import type { SongModel } from "@quavrelle/model";
 import { song, withFields } from "@quavrelle/model/testing";
 import { type GlyphPrimitive, glyphMetrics, type LinePrimitive, type TextPrimitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
-import { glyphHeight, glyphInk } from "../draw.ts";
+import { glyphInk } from "../draw.ts";
 import { drawn, drawnGlyphs, measuredBars, widthOf } from "../testing.ts";
 import type { StaffKind } from "../types/context.ts";
 import { ABOVE_BANDS, BELOW_BANDS } from "../types/marks.ts";
@@ -176,7 +176,7 @@ test("the band of the string numbers has room for all that are stacked", () => {
 });
 
 test("the strokes of a tremolo cross the stem, up or down, also on the tablature", () => {
-  const model = song("h@1:5+tremoloPicking=thirtySecond h@6:3+tremoloPicking=eighth");
+  const model = song("q@1:5+tremoloPicking=thirtySecond q@6:3+tremoloPicking=eighth h");
   const stems = drawn(model).filter(
     (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
   );
@@ -192,21 +192,20 @@ test.each([
   ["", "one voice"],
   ["h h / ", "the lower voice"],
   ["w+tremoloPicking=eighth / ", "the lower voice under another tremolo"],
-])("under a tablature, half notes have a short stem that the tremolo of %s%s doesn't hide", (upper) => {
-  const lengthWith = (more: string) => {
-    const tablature = withFields(song(`${upper}h@6:3${more} h@6:3`), {
-      "tracks[0].showStandardNotation": false,
-    });
-    expect(drawnGlyphs(tablature, "tremolo3")).toHaveLength(more.endsWith("thirtySecond") ? 1 : 0);
-    const stems = drawn(tablature).filter(
-      (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
-    );
-    return Math.abs(stems[0]!.y2 - stems[0]!.y);
-  };
-  const [plain, slow, fast] = ["", "+tremoloPicking=eighth", "+tremoloPicking=thirtySecond"].map(lengthWith);
-  expect([plain, slow]).toEqual([1.75, 1.75]);
-  expect(fast).toBeGreaterThan(glyphHeight("tremolo3") + 0.5);
-  expect(fast).toBeLessThan(3.5);
+])("under a tablature, half notes have a short stem from which the tremolo of %s%s hangs", (upper) => {
+  const tablature = withFields(song(`${upper}h@6:3+tremoloPicking=thirtySecond h@6:3`), {
+    "tracks[0].showStandardNotation": false,
+  });
+  const [stem] = drawn(tablature).filter(
+    (item): item is LinePrimitive => item.kind === "line" && item.thickness === 0.12,
+  );
+  const [strokes, ...others] = drawnGlyphs(tablature, "tremolo3");
+  expect(others).toEqual([]);
+  const { top, bottom } = glyphInk(strokes!);
+  expect(stem!.y2 - stem!.y).toBeCloseTo(1.75);
+  expect(top - stem!.y).toBeGreaterThan(1);
+  expect(top).toBeLessThan(stem!.y2);
+  expect(bottom - stem!.y).toBeLessThan(3.6);
 });
 
 test("the strokes of a chord's tremolo stand outside its heads", () => {

@@ -152,6 +152,8 @@ interface NotesSpan {
 interface StemSpan {
   readonly foot: number;
   readonly tip: number;
+  /** As half notes have it under a tablature. */
+  readonly isShort?: boolean;
 }
 
 /** Symbols stand over the middle of their notes, levels as near to it as they have room. */
@@ -233,7 +235,8 @@ function emitMark(
 
 /**
  * The strokes of a tremolo cross the stem half-way between the notes and its tip. A whole note carries them where
- * its stem would be, towards the middle of the staff.
+ * its stem would be, towards the middle of the staff. From a short stem they hang: across it, they would hide that it
+ * is short.
  */
 function emitTremolo(
   { glyph: strokes }: Extract<EffectMark["mark"], { kind: "tremolo" }>,
@@ -243,6 +246,9 @@ function emitTremolo(
   { staff, metrics, pxPerSpace: px }: EffectEmitContext,
 ): readonly Primitive[] {
   const stemMiddle = (metrics.stemLength / 2) * px;
+  if (stem?.isShort) {
+    return [glyph(strokes, place.stem, stem.tip + (glyphHeight(strokes) / 2 - HELD_BY_STEM) * px, px)];
+  }
   if (stem) {
     // The heads of a chord cover the stem between them.
     const covered = notes && drawsNoteheads(staff.kind) ? notes.bottom - notes.top : 0;
@@ -257,6 +263,9 @@ function emitTremolo(
   const isHigh = notes.top + notes.bottom < 2 * staffCenter(staff);
   return [glyph(strokes, place.middle, isHigh ? notes.bottom + stemMiddle : notes.top - stemMiddle, px)];
 }
+
+/** How much of the strokes lies on the short stem from which they hang, in staff spaces. */
+const HELD_BY_STEM = 0.5;
 
 /** A cross through the whole staff. */
 function emitDeadSlap(x: number, { staff, metrics, pxPerSpace: px }: EffectEmitContext): Primitive[] {

@@ -15,7 +15,7 @@ import {
 } from "@quavrelle/model";
 import type { StaffBarContext } from "../types/context.ts";
 import { type BeamGroup, type StemEntry, type StemSource, staffBeatKey } from "../types/measured.ts";
-import { groupStemAuto, resolveStemDirection, tremoloGlyph } from "./stems.ts";
+import { groupStemAuto, resolveStemDirection } from "./stems.ts";
 
 /** What says where beams part. */
 export type Metre = Pick<StaffBarContext, "timeSignature" | "beamingRule" | "pickupTicks">;
@@ -68,8 +68,7 @@ function stemsOf(run: readonly PositionedBeat[], voiceIndex: number, isTab: bool
     const isShort = isTab && beat.duration === "half";
     const written = beat.tuplet && { writtenTick: writtenTicks(tick - run[0]!.tick, beat.tuplet) };
     const stem = { voiceIndex, beatIndex, tick, ...written, beamCount: beamCount(beat.duration) };
-    const strokes = isShort ? tremoloGlyph(beat) : undefined;
-    stems.push(isShort ? { ...stem, isShort, ...(strokes && { strokes }) } : stem);
+    stems.push(isShort ? { ...stem, isShort } : stem);
   }
   return stems;
 }

@@ -1,7 +1,7 @@
 import { durationTicks, type NoteValue, type StemDirection } from "@quavrelle/model";
 import { glyphMetrics, type Primitive } from "@quavrelle/paint";
 import { emitDotRow } from "../bar/cells.ts";
-import { glyph, glyphHeight, line, point } from "../draw.ts";
+import { glyph, line, point } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { StaffKind } from "../types/context.ts";
@@ -31,7 +31,7 @@ export function emitStems(context: StemContext): readonly Primitive[] {
       if (x === undefined) return;
       const foot = anchorY(context, direction, beat);
       const tip = lineYAt(beam, x);
-      const end = beat.isShort ? foot + shortStemLength(beat, metrics) * px : tip;
+      const end = beat.isShort ? foot + (metrics.stemLength / 2) * px : tip;
       primitives.push(line(x, foot, x, end, metrics.stemThickness * px));
       const flag = beats.length === 1 && !beamedXs.has(x) ? flagGlyph(beat.beamCount, direction) : undefined;
       if (flag) primitives.push(glyph(flag, x, level, px));
@@ -44,12 +44,6 @@ export function emitStems(context: StemContext): readonly Primitive[] {
   return primitives;
 }
 
-/** Half of a stem, or as much as can be seen behind the strokes of a tremolo. */
-const shortStemLength = ({ strokes }: StemEntry, { stemLength }: EngraveMetrics): number =>
-  Math.max(stemLength / 2, strokes ? glyphHeight(strokes) + 2 * SEEN_BESIDE_STROKES : 0);
-
-const SEEN_BESIDE_STROKES = 0.4;
-
 /** From where to where the stems under a tablature reach. */
 export const tabStemSpanLookup =
   (
@@ -57,13 +51,13 @@ export const tabStemSpanLookup =
     foot: number,
     metrics: EngraveMetrics,
     px: number,
-  ): BeatLookup<{ readonly foot: number; readonly tip: number }> =>
+  ): BeatLookup<{ readonly foot: number; readonly tip: number; readonly isShort: boolean }> =>
   (voiceIndex, beatIndex) => {
     const stem = beams
       .flatMap(({ beats }) => beats)
       .find((beat) => beat.voiceIndex === voiceIndex && beat.beatIndex === beatIndex);
-    const length = stem?.isShort ? shortStemLength(stem, metrics) : metrics.stemLength;
-    return stem && { foot, tip: foot + length * px };
+    const isShort = stem?.isShort === true;
+    return stem && { foot, tip: foot + (metrics.stemLength / (isShort ? 2 : 1)) * px, isShort };
   };
 
 /** From the beginning of a stem to its dots, in staff spaces. Four beams leave little more free. */

@@ -214,8 +214,6 @@ export interface StemEntry {
   readonly beamCount: number;
   /** Of a half note on tablature, which has no head to tell it from a quarter by. */
   readonly isShort?: true;
-  /** Those of a tremolo, which a short stem has to be long enough for. */
-  readonly strokes?: GlyphName;
 }
 
 /** Beats under one beam, or one beat with its flag. */
