@@ -163,6 +163,12 @@ test.each<[string, Readonly<Record<string, unknown>>, EditCommand, object | null
     setChordName("G♭min7/D♭"),
     { chord: { ...diagram, name: "G♭min7/D♭" } },
   ],
+  [
+    "a sign in brackets is not that of the root",
+    { chord: { ...diagram, name: "Ab5" } },
+    setChordName("A(b5)"),
+    { chord: { name: "A(b5)" } },
+  ],
   ["a chord of a name", {}, setChordName("C"), { chord: { name: "C" } }],
   ["the same name", { chord: diagram }, setChordName("Am "), null],
   ["lyrics", {}, setLyrics(["", "la"]), { lyrics: ["", "la"] }],

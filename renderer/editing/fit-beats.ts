@@ -2,6 +2,7 @@ import {
   type BeatModel,
   beatDurationTicks,
   compact,
+  durationTicks,
   exactDurationsForTicks,
   isPercussionNote,
   isStringNote,
@@ -17,18 +18,19 @@ import { withSlideOut } from "./techniques.ts";
 /**
  * The beats that fit into so much time, and those that go on behind it. One that crosses the end is cut there, and a tuplet
  * stays together, unless it begins with the first beat. `kept` of them keep their place; one that is cut does, with its
- * first part.
+ * first part. The first one begins at the tick `from` of its bar.
  */
 export function fitBeats(
   beats: readonly BeatModel[],
   room: number,
+  from = 0,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[]; readonly kept: number } {
   let total = 0;
   for (const [index, beat] of beats.entries()) {
     const before = total;
     total += beatDurationTicks(beat);
     if (total <= room + TICK_TOLERANCE) continue;
-    const parts = splitBeat(beat, room - before);
+    const parts = splitBeat(beat, room - before, from + before);
     const kept = parts ? index + 1 : tupletAt({ beats }, index)[0] || index;
     return {
       head: parts ? [...beats.slice(0, index), ...parts.head] : beats.slice(0, kept),
@@ -46,11 +48,15 @@ export function fitBeats(
 function splitBeat(
   beat: BeatModel,
   fittingTicks: number,
+  start: number,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
   if (fittingTicks <= TICK_TOLERANCE || beat.tuplet) return null;
   const fitting = exactDurationsForTicks(fittingTicks);
   const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
-  const [first, ...others] = fitting ?? [];
+  // A long value that would hide the beats comes last, and ends with the bar; but drums, vibrato and whammy bar need the time.
+  const needsTime = beat.whammy || beat.notes.some((note) => note.vibrato || isPercussionNote(note));
+  const isOnBeat = fitting && start % durationTicks(fitting[0]!.duration) === 0;
+  const [first, ...others] = (needsTime || isOnBeat ? fitting : fitting?.toReversed()) ?? [];
   if (!first || !remaining) return null;
   const held = [...others, ...remaining].map((value) => continuationBeat(beat, value));
   const parts = [headBeat(beat, first), ...held].map((part, index) =>

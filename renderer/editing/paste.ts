@@ -311,7 +311,7 @@ function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): 
 function overwrite(before: Beats, start: number, beats: Beats, room: number, replaced: number): Overwriting {
   const { head, tail } = wouldTear(before.slice(0, start), beats, room)
     ? { head: [], tail: beats }
-    : fitBeats(beats, room);
+    : fitBeats(beats, room, sumOf(before.slice(0, start)));
   // What doesn't even fit a whole bar is too long for any.
   const written = head.length > 0 || start > 0 ? head : beats.slice(0, 1);
   const left = written === head ? tail : beats.slice(1);

@@ -175,7 +175,8 @@ export const restsBehind = (
   ticks: number,
   signature: TimeSignature,
 ): readonly BeatModel[] =>
-  restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature)) ?? restsToFollow(beats, ticks);
+  (!isTupletOpen(beats) && restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature))) ||
+  restsToFollow(beats, ticks);
 
 /** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
 function restsOnBeats(start: number, ticks: number, group: number): readonly BeatModel[] | null {
@@ -202,7 +203,7 @@ function showsBeats(value: NoteValue, at: number, group: number): boolean {
 
 /** How long the groups are that rests keep to: the dotted beats of 6/8 and its like, else the whole bar. */
 export function groupTicks({ numerator, denominator }: TimeSignature): number {
-  const isCompound = denominator >= 8 && numerator > 3 && numerator % 3 === 0;
+  const isCompound = numerator > 3 && numerator % 3 === 0;
   return barCapacityTicks({ numerator: isCompound ? 3 : numerator, denominator });
 }
 

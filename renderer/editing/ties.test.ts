@@ -186,7 +186,7 @@ test("a note cut at the bar line stays one sound when it gets another fret", () 
   store.setSelection(cursor(1));
   store.apply(setDuration("half"), 0, { reflow });
   store.apply(setFret(7), 0, { reflow });
-  expect(store.getState().model).toEqual(song("h. q@1:7~ | ~q@1:7 rh rq"));
+  expect(store.getState().model).toEqual(song("h. q@1:7~ | ~q@1:7 rq rh"));
 });
 
 test("a tie ends before a chord that has the new key already", () => {

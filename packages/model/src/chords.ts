@@ -59,13 +59,14 @@ export const isSameChordName = (a: string, b: string): boolean => plainChordName
 
 /** The name with its notes as pitch classes, and with each kind of chord written in one way. */
 function plainChordName(name: string): string {
-  const plain = name
-    .replace(/[\s()]/g, "")
-    .replaceAll("♯", "#")
-    .replaceAll("♭", "b");
-  const [, root, kind = "", bass = root] = /^([A-G][#b]?)(.*?)(?:\/([A-G][#b]?))?$/.exec(plain) ?? [];
+  const plain = name.replace(/\s/g, "").replaceAll("♯", "#").replaceAll("♭", "b");
+  const [, root, kind = "", bass = root] = /^\(?([A-G][#b]?)(.*?)(?:\/([A-G][#b]?))?\)?$/.exec(plain) ?? [];
   if (!root || !bass) return plain;
-  const plainKind = kind.replace(/^(maj|Maj|M|Δ)(?=7|9|11|13)/, "maj").replace(/^(min|mi|-(?!5))/, "m");
+  // In "A(b5)" they keep the sign from the root.
+  const plainKind = kind
+    .replace(/[()]/g, "")
+    .replace(/^(maj|Maj|M|Δ)(?=7|9|11|13)/, "maj")
+    .replace(/^(min|mi|-(?!5))/, "m");
   return `${pitchClassOf(root)}${plainKind}/${pitchClassOf(bass)}`;
 }
 

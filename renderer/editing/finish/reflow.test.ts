@@ -37,7 +37,7 @@ function edited(before: SongModel, cursor: Selection, command: EditCommand, refl
 
 test.each([
   ["push", push, "q q q q~ | ~q q q q | q", "w | w | w"],
-  ["push and fill", pushAndFill, "q q q q~ | ~q q q q | q rh rq", "w | w | w"],
+  ["push and fill", pushAndFill, "q q q q~ | ~q q q q | q rq rh", "w | w | w"],
   ["fill only", fill, "q q q h | q q q q", "w | w"],
 ])("the last beat of a bar becomes too long: %s", (_, options, guitar, other) => {
   const { model, selection } = edited(
@@ -75,9 +75,32 @@ test.each([
     "half",
     "h. q~ | ~q+slide=shift q@1:5 h~ | ~q",
   ],
-  ["a length is cut into tied values", "q. q. h", 1, "whole", "q. h~ ~e~ | ~h.. e~ | ~q."],
+  [
+    "a length is cut into tied values that show the beats",
+    "q. q. h",
+    1,
+    "whole",
+    "q. e~ ~h~ | ~h.. e~ | ~q.",
+  ],
+  [
+    "but vibrato has the longest of them",
+    "q. q.+vibrato=slight q",
+    1,
+    "whole",
+    "q. h+vibrato=slight~ ~e~ | ~h.. e~ | ~e",
+  ],
 ] as const)("%s", (_, before, beatIndex, duration, after) => {
   const { model } = edited(song(before), cursorAt(0, beatIndex), setDuration(duration), push);
+  expect(model).toEqual(song(after));
+});
+
+test.each([
+  ["q h q", "e h q re"],
+  ["6/8 w", "6/8 e re re rq re"],
+  ["6/4 w", "6/4 e re rq rq rh rq"],
+  ["q h e 6(s s s)", "e h e 6(s s s rs rs rs)"],
+])("the rests that fill %j show its beats or complete its tuplet", (before, after) => {
+  const { model } = edited(song(before), cursorAt(0, 0), setDuration("eighth"), fill);
   expect(model).toEqual(song(after));
 });
 

@@ -22,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { lengthenSong } from "../bar-list.ts";
 import { fitBeats } from "../fit-beats.ts";
-import { restsBehind, restsToFollow } from "../rests.ts";
+import { restsBehind } from "../rests.ts";
 import { createSignatureResolver, spliceAt, withVoiceBeats } from "../steps.ts";
 
 /**
@@ -174,14 +174,14 @@ function reflowVoice(
   const isEndless = !Number.isFinite(capacity) || capacity <= TICK_TOLERANCE;
   if (isEndless || !options.pushOverflow)
     return {
-      beats: isEndless ? beats : fillVoice(beats, capacity, options),
+      beats: isEndless ? beats : fillVoice(beats, signature, options),
       overflow: [],
       kept: beats.length,
     };
   const spared = withoutSpareRests(beats, signature, isSpare);
   const { head, tail, kept } = fitBeats(spared.beats, capacity);
   return {
-    beats: fillVoice(head, capacity, options),
+    beats: fillVoice(head, signature, options),
     overflow: tail,
     kept: Math.min(kept, spared.kept),
   };
@@ -207,11 +207,11 @@ function withoutSpareRests(
 /** The beats, followed by rests when the bar would stay short and the options ask for it. */
 function fillVoice(
   beats: readonly BeatModel[],
-  capacity: number,
+  signature: TimeSignature,
   { fillShortage }: ReflowOptions,
 ): readonly BeatModel[] {
   if (!fillShortage) return beats;
-  const missing = capacity - voiceTotalTicks({ beats });
-  const rests = missing > TICK_TOLERANCE ? restsToFollow(beats, missing) : [];
+  const missing = barCapacityTicks(signature) - voiceTotalTicks({ beats });
+  const rests = missing > TICK_TOLERANCE ? restsBehind(beats, missing, signature) : [];
   return rests.length > 0 ? [...beats, ...rests] : beats;
 }

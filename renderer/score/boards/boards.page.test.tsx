@@ -94,6 +94,13 @@ describe("neck", () => {
     await expect.poll(written).toEqual(["3:7", "6:0"]);
   });
 
+  test("notes have the names that the staff gives them", () => {
+    const inF = { "masterBars[0].keySignature": { accidentals: -1, mode: "major" } };
+    open(withFields(song("q@3:3 q q q"), inF), { string: 3 });
+    showBoard();
+    expect(one(".mark.is-focus").textContent).toBe("B♭");
+  });
+
   test("with the cursor on a grace note it shows and changes that one", () => {
     open("q@2:5 q q q", { string: 2 });
     scoreStore.apply(addGrace(3));

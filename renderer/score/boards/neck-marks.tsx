@@ -3,7 +3,15 @@ import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { classes } from "../../controls/index.ts";
 import type { SoundingNote } from "../../state/index.ts";
 import { toneName } from "../../state/index.ts";
-import { type FretboardGeometry, fretWireX, markRadius, noteX, rowGap, stringY } from "./neck-geometry.ts";
+import {
+  type FretboardGeometry,
+  type FretPosition,
+  fretWireX,
+  markRadius,
+  noteX,
+  rowGap,
+  stringY,
+} from "./neck-geometry.ts";
 import {
   bendStringPath,
   hammerEcho,
@@ -175,10 +183,11 @@ function drawString(element: SVGPathElement | null, path: string | false): void 
 }
 
 /** Names what sounds at a fret, the capo counted as the staff counts it; empty without such a string. */
-export function positionLabel(source: TunedStrings, string: number, fret: number): string {
+export function positionLabel(
+  source: TunedStrings,
+  { string, fret }: FretPosition,
+  hasFlats?: boolean,
+): string {
   const open = stringTuningOf(source, string);
-  return open === undefined ? "" : toneName(open + fret);
+  return open === undefined ? "" : toneName(open + fret, hasFlats);
 }
-
-export const openStringLabel = (source: TunedStrings, string: number): string =>
-  positionLabel(source, string, 0);

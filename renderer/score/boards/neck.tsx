@@ -39,7 +39,6 @@ import {
   FlashMark,
   Mark,
   type MarkKind,
-  openStringLabel,
   positionLabel,
   SoundingMarker,
   SoundingNoteOnNeck,
@@ -50,6 +49,8 @@ import { Fittings, Grain, Wood } from "./neck-wood.tsx";
 export interface FretboardSvgProps {
   readonly dims: Box;
   readonly pitchSource: TunedStrings;
+  /** Whether black keys are named as flats. */
+  readonly hasFlats?: boolean;
   readonly stringCount: number;
   readonly visibleFrets: number;
   readonly totalFrets: number;
@@ -81,7 +82,7 @@ export interface FretboardSvgProps {
 
 /** The neck of a string instrument: to write on, and to watch while the music plays. */
 export function FretboardSvg(props: FretboardSvgProps) {
-  const { dims, pitchSource, stringCount, visibleFrets, totalFrets, spacingMode } = props;
+  const { dims, pitchSource, hasFlats, stringCount, visibleFrets, totalFrets, spacingMode } = props;
   const { editNotes, soundingNotes, focusString, interactive, isPlaying, hover, flash = null } = props;
   const { width, height } = dims;
   const { t } = useT();
@@ -111,7 +112,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
       x={fretCenterX(geometry, fret)}
       y={stringY(geometry, string)}
       radius={radius}
-      label={positionLabel(pitchSource, string, fret)}
+      label={positionLabel(pitchSource, { string, fret }, hasFlats)}
     />
   );
   const isOnEditNote = editNotes.some(({ string, fret }) => string === hover?.string && fret === hover.fret);
@@ -121,7 +122,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
       x={flash.fret > 0 ? fretCenterX(geometry, flash.fret) : geometry.nameStripCenterX}
       y={stringY(geometry, flash.string)}
       radius={flash.fret > 0 ? radius : openMarkRadius(geometry)}
-      label={positionLabel(pitchSource, flash.string, flash.fret)}
+      label={positionLabel(pitchSource, flash, hasFlats)}
     />
   );
 
@@ -165,7 +166,7 @@ export function FretboardSvg(props: FretboardSvgProps) {
             <SoundingNoteOnNeck
               key={index}
               note={note}
-              label={positionLabel(pitchSource, note.string, note.fret)}
+              label={positionLabel(pitchSource, note, hasFlats)}
               geometry={geometry}
               hasVibration={props.stringVibration}
               movers={movers}
@@ -232,19 +233,27 @@ function Barre({ barre: { fret, shape }, geometry }: { barre: SoundingBarre; geo
 
 type OpenStringsProps = { readonly geometry: FretboardGeometry } & Pick<
   FretboardSvgProps,
-  "pitchSource" | "soundingNotes" | "editNotes" | "barGhostNotes" | "focusString" | "hover" | "interactive"
+  | "pitchSource"
+  | "hasFlats"
+  | "soundingNotes"
+  | "editNotes"
+  | "barGhostNotes"
+  | "focusString"
+  | "hover"
+  | "interactive"
 >;
 
 /** The column left of the fingerboard: what each open string does now, or its name. */
 function OpenStrings(props: OpenStringsProps) {
-  const { geometry, pitchSource, soundingNotes, editNotes, barGhostNotes, focusString, hover } = props;
+  const { geometry, pitchSource, hasFlats, soundingNotes, editNotes, barGhostNotes, focusString, hover } =
+    props;
   return stringsOf(geometry).map((string) => {
     const isHere = (note: FretPosition) => note.string === string && note.fret === 0;
     const place = {
       x: geometry.nameStripCenterX,
       y: stringY(geometry, string),
       radius: openMarkRadius(geometry),
-      label: openStringLabel(pitchSource, string),
+      label: positionLabel(pitchSource, { string, fret: 0 }, hasFlats),
     };
     const sounding = soundingNotes.find(isHere);
     if (sounding) return <SoundingMarker key={string} note={sounding} {...place} />;

@@ -17,7 +17,7 @@ import {
   fretboardGeometry,
   totalFretsFor,
 } from "./neck-geometry.ts";
-import { highestFretOf, notesAtCursor, toggleFret } from "./note-entry.ts";
+import { highestFretOf, notesAtCursor, toggleFret, useHasFlats } from "./note-entry.ts";
 
 interface StringBoardProps {
   readonly track: TrackModel;
@@ -40,6 +40,7 @@ export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProp
     [notes],
   );
   const sounding = useStore(fretboardSoundingStore, (state) => (isPlaying ? state : SILENCE));
+  const hasFlats = useHasFlats();
   const stringCount = track.tuning?.length ?? 0;
   return (
     <div className="board-area" ref={ref}>
@@ -47,6 +48,7 @@ export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProp
         <FretboardSvg
           dims={size}
           pitchSource={track}
+          hasFlats={hasFlats}
           stringCount={stringCount}
           visibleFrets={visibleFrets}
           totalFrets={totalFretsFor(highestFretOf(track), visibleFrets)}

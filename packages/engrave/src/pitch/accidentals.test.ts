@@ -5,6 +5,7 @@ import { initialBendValue, keySignatureNaturalSteps, keySignatureSteps } from ".
 test("key signatures stand where musicians expect them", () => {
   expect(keySignatureSteps("g2", 7)).toEqual([0, 3, -1, 2, 5, 1, 4]);
   expect(keySignatureSteps("f4", -2)).toEqual([6, 3]);
+  expect(keySignatureSteps("c4", 3)).toEqual([6, 2, 5]);
   expect(keySignatureNaturalSteps("g2", 0, 3)).toEqual([0, 3, -1]);
   expect(keySignatureNaturalSteps("g2", -1, 3)).toEqual([]);
 });

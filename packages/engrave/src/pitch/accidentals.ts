@@ -127,7 +127,8 @@ export function clefSteps(clef: Clef, lineCount: number): number {
 
 /** The steps of a key signature's accidentals, in drawing order. */
 export function keySignatureSteps(clef: Clef, keyAccidentals: number): number[] {
-  const pattern = keyAccidentals > 0 ? SHARP_STEPS : FLAT_STEPS;
+  const sharps = clef === "c4" ? TENOR_SHARP_STEPS : SHARP_STEPS;
+  const pattern = keyAccidentals > 0 ? sharps : FLAT_STEPS;
   return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + placeOf(clef).keyBase);
 }
 
@@ -138,6 +139,9 @@ export function keySignatureNaturalSteps(clef: Clef, keyAccidentals: number, pre
 
 const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
 const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
+
+/** F and G would stand above the staff. */
+const TENOR_SHARP_STEPS = [6, 2, 5, 1, 4, 0, 3];
 
 interface ClefPlace {
   /** First step of the key signature's patterns. */

@@ -62,6 +62,7 @@ test.each([
   [7, 8, [2, 2, 3]],
   [3, 8, [3]],
   [1, 16, [2]],
+  [12, 16, [1.5, 1.5, 1.5, 1.5]],
   [4, 0, [2, 2, 2, 2]],
 ])("the default groups of %i/%i", (numerator, denominator, groups) => {
   expect(defaultGroups({ numerator, denominator })).toEqual(groups);

@@ -203,7 +203,7 @@ export function usableBeamingRule(rule: BeamingRule | undefined): BeamingRule | 
 export function defaultGroups(timeSignature: TimeSignature): readonly number[] {
   const { numerator, denominator } = timeSignature;
   const eighths = Math.max(1, Math.round(timeSignatureTicks(timeSignature) / EIGHTH_TICKS));
-  const size = denominator === 8 && numerator % 3 === 0 ? 3 : 2;
+  const size = denominator >= 8 && numerator % 3 === 0 ? 24 / denominator : 2;
   const groups = Array.from({ length: Math.min(MOST_GROUPS, Math.ceil(eighths / size)) }, () => size);
   const isLeftOver = size === 2 && eighths % 2 === 1 && groups.length > 1 && groups.length < MOST_GROUPS;
   return isLeftOver ? [...groups.slice(0, -2), size + 1] : groups;
