@@ -240,6 +240,14 @@ test.each([
   expect(pasted(copyOf(song(from)), song(to))?.model).toEqual(song(after)),
 );
 
+test.each([
+  ["half a step down", [39, 44, 49, 54, 58, 63]],
+  ["to drop B", [35, 42, 47, 52, 56, 61]],
+])("a bass gets a guitar's low strings also when that is tuned %s", (_, tuning) => {
+  const riff = withFields(song("q@4:5,6:3"), { "tracks[0].tuning": tuning });
+  expect(pasted(copyOf(riff), song("bass: q"))?.model).toEqual(song("bass: q@2:5,4:3"));
+});
+
 test("tablature stays as it is on a guitar that is tuned a fourth lower", () => {
   const baritone = withFields(song("q"), { "tracks[0].tuning": [35, 40, 45, 50, 54, 59] });
   const result = pasted(copyOf(song("q@1:5,6:3")), baritone)!;

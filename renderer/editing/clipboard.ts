@@ -4,7 +4,6 @@ import {
   collapseTo,
   type EditCommand,
   isCollapsed,
-  isSameValue,
   type Selection,
   toMainBeat,
 } from "@quavrelle/model";
@@ -17,6 +16,7 @@ import {
   selectedVoices,
 } from "./clipboard-payload.ts";
 import { notesWithoutString } from "./copied-notes.ts";
+import { isAtPasted } from "./history.ts";
 import { atMoment } from "./moments.ts";
 import { pasteBeats } from "./paste.ts";
 import { endPickupBefore, toRestBeat } from "./rests.ts";
@@ -60,8 +60,7 @@ export const clearBeats = (): EditCommand => (state) => {
  */
 export async function paste(): Promise<void> {
   const { selection: cursor, undoStack, documentInstance } = scoreStore.getState();
-  const last = undoStack.at(-1);
-  const isAtPasted = last?.label === "command.paste" && isSameValue(last.end, cursor);
+  const goesOn = isAtPasted(cursor, undoStack.at(-1));
   const letGo = holdSelection(cursor);
   try {
     const payload = parsePayload(await getIpcClient().clipboard.readText());
@@ -69,7 +68,7 @@ export async function paste(): Promise<void> {
     const { model, selection } = scoreStore.getState();
     const held = letGo();
     const isGone = held.focus.beatIndex < 0;
-    const place = isGone ? selection : isAtPasted ? behind(held) : held;
+    const place = isGone ? selection : goesOn ? behind(held) : held;
     const result = atMoment(pasteBeats(payload))({ model, selection: place });
     const lacking = notesWithoutString(payload, model.tracks[place.focus.trackIndex]);
     const pasted = lacking === "all" ? null : result;

@@ -3,6 +3,7 @@ import {
   compact,
   type GraceNoteModel,
   graceStepsOf,
+  isBassTrack,
   isSameList,
   keyOf,
   mapGraceStepNotes,
@@ -57,7 +58,7 @@ function beatFitter(
   }
   const [key, noteOn] =
     kind === "strings"
-      ? (["string", noteOnString(stringFinder(sourceTuning, track.tuning!))] as const)
+      ? (["string", noteOnString(stringFinder(track.tuning!, sourceTuning))] as const)
       : (["octave", noteOnSameKey({ transposition }, track)] as const);
   return (beat) => (notesOf(beat).every((note) => key in note) ? withNotes(beat, noteOn) : null);
 }
@@ -104,7 +105,7 @@ const noteOnSameKey =
 
 /** How many of the copied notes are on strings that the track lacks. */
 export function notesWithoutString(copy: BeatClipboardPayload, track?: TrackModel): "none" | "some" | "all" {
-  const stringOn = stringFinder(copy.sourceTuning, track?.tuning ?? []);
+  const stringOn = stringFinder(track?.tuning ?? [], copy.sourceTuning);
   const strings = beatsOf(copy)
     .flatMap(notesOf)
     .map(({ string }) => string);
@@ -116,19 +117,23 @@ export function notesWithoutString(copy: BeatClipboardPayload, track?: TrackMode
 /**
  * Where the track has a copied string; null when it lacks it. Strings count from the highest. But where an instrument has
  * more or fewer, and most of them elsewhere, each goes to its namesake: a riff on a guitar's low strings to the same ones
- * of a bass.
+ * of a bass, also when only one of the two is tuned down.
  */
-function stringFinder(source: readonly number[] = [], tuning: readonly number[]): StringFinder {
+function stringFinder(tuning: readonly number[], source = tuning): StringFinder {
   const from = source.map(pitchClass).reverse();
   const to = tuning.map(pitchClass).reverse();
   const sharedAt = (shift: number) => from.filter((note, index) => note === to[index + shift]).length;
   const shifts = [...to.keys(), ...from.map((_, index) => -index)];
   const isShared = (shift: number) => 2 * sharedAt(shift) > Math.min(from.length, to.length);
-  const shift = from.length === to.length ? 0 : (shifts.find(isShared) ?? 0);
+  const usualShift = lackedOnTop(source) - lackedOnTop(tuning);
+  const shift = from.length === to.length ? 0 : (shifts.find(isShared) ?? usualShift);
   return (string) => (to[string - 1 + shift] === undefined ? null : string + shift);
 }
 
 type StringFinder = (string: number) => number | null;
+
+/** How many of a guitar's highest strings the instrument lacks, however it is tuned. */
+const lackedOnTop = (tuning: readonly number[]) => (isBassTrack({ tuning, midiProgram: 0 }) ? 2 : 0);
 
 /*
  * Drums.

@@ -1,9 +1,16 @@
-import { type CursorPosition, collapseTo, type Selection, type SongModel } from "@quavrelle/model";
+import {
+  type CursorPosition,
+  collapseTo,
+  type EditCommand,
+  type Selection,
+  type SongModel,
+} from "@quavrelle/model";
 import { at, deepFreeze, song, withFields } from "@quavrelle/model/testing";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { createPlaybackStore, playbackStore } from "../state/index.ts";
 import { changeDuration } from "./beats.ts";
 import { clearBeats } from "./clipboard.ts";
+import { extractBeats } from "./clipboard-payload.ts";
 import {
   advanceAtSongEnd,
   advanceCursor,
@@ -19,7 +26,8 @@ import {
 } from "./cursor.ts";
 import { enterFret } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
-import { deleteNote, deleteNoteAt } from "./notes.ts";
+import { deleteNote, deleteNoteAt, setFret } from "./notes.ts";
+import { pasteBeats } from "./paste.ts";
 import { createScoreStore, scoreStore } from "./score-store.ts";
 
 test("a beat's grace notes are stops of their own, on the way there and from the beat back", () => {
@@ -95,6 +103,29 @@ test.each<[string, Move, CursorPosition, CursorPosition | null]>([
   ["and to that of the bar", (s, at) => moveToBarBoundary(s, at, -1), withinRest, at(1, 0, 0, 1)],
 ])("%s", (_, move, from, to) => {
   expect(move(places, collapseTo(from))).toEqual(to && collapseTo(to));
+});
+
+test.each<[string, Move, CursorPosition]>([
+  ["another track", (s, at) => moveToTrack(s, at, 1), at(0, 0, 1)],
+  ["the other voice", switchVoice, at(0, 0, 0, 1)],
+])("from selected beats to where the first of them sounds in %s", (_, move, to) => {
+  expect(move(places, { anchor: at(0), focus: at(1, 2) })).toEqual(collapseTo(to));
+  expect(move(places, { anchor: at(1, 2), focus: at(0) })).toEqual(collapseTo(to));
+});
+
+test("pasted beats are left for another track from where they begin, unless one was written on since", () => {
+  const riff = song("w | h h | q h. | w\nbass: rw | rw | rw | rw\nguitar: w | h h | q h. | w");
+  const paste = pasteBeats(extractBeats(riff, { anchor: at(1), focus: at(2, 1) })!);
+  const placeBehind = (...commands: readonly EditCommand[]) => {
+    scoreStore.replaceDocument(riff);
+    scoreStore.setSelection(collapseTo(at(1, 0, 1)));
+    for (const command of commands) scoreStore.apply(command);
+    selectTrack(2);
+    return scoreStore.getState().selection.focus;
+  };
+  expect(placeBehind(paste)).toEqual(at(1, 0, 2));
+  expect(placeBehind(paste, paste)).toEqual(at(1, 0, 2));
+  expect(placeBehind(paste, setFret(7))).toEqual(at(2, 1, 2));
 });
 
 test("what is played over and over stays selected in another track", () => {

@@ -26,10 +26,11 @@ import {
 import { playbackStore } from "../state/index.ts";
 import { insertBar } from "./bar-list.ts";
 import { insertBeatAfter } from "./beats.ts";
+import { isAtPasted } from "./history.ts";
 import { inputLengthOf } from "./input-length.ts";
 import { atSameTime } from "./moments.ts";
 import { scoreStore } from "./score-store.ts";
-import { graceAt } from "./steps.ts";
+import { graceAt, startOfSelection } from "./steps.ts";
 
 /*
  * Where the cursor can go. Every move gives the new selection, or null when there is nowhere to go.
@@ -124,13 +125,27 @@ export function moveBar(
 }
 
 /** From the first voice to the second, from any other to the first: to what sounds there at that moment. */
-export const switchVoice = (song: SongModel, { focus }: Selection): Selection | null =>
-  collapseTo(atSameTime(song, focus, { ...focus, voiceIndex: focus.voiceIndex === 0 ? 1 : 0 }));
+export function switchVoice(song: SongModel, selection: Selection): Selection | null {
+  const from = beginningOf(selection);
+  return collapseTo(atSameTime(song, from, { ...from, voiceIndex: from.voiceIndex === 0 ? 1 : 0 }));
+}
 
 /** To what sounds at that moment in another track, on the same string if it has that. */
-export function moveToTrack(song: SongModel, { focus }: Selection, trackIndex: number): Selection | null {
-  if (trackIndex === focus.trackIndex || !song.tracks[trackIndex]) return null;
-  return collapseTo(atSameTime(song, focus, { ...focus, trackIndex, voiceIndex: 0 }));
+export function moveToTrack(song: SongModel, selection: Selection, trackIndex: number): Selection | null {
+  const from = beginningOf(selection);
+  if (trackIndex === from.trackIndex || !song.tracks[trackIndex]) return null;
+  return collapseTo(atSameTime(song, from, { ...from, trackIndex, voiceIndex: 0 }));
+}
+
+/** Selected beats are left from the first of them, as are those just pasted: what was copied there lands beside it. */
+function beginningOf(selection: Selection): CursorPosition {
+  const steps = [...scoreStore.getState().undoStack];
+  let from = selection;
+  while (isAtPasted(from, steps.at(-1))) from = steps.pop()!.selection;
+  const { focus } = isCollapsed(from) ? from : startOfSelection(from);
+  // Whoever pasted them again by redo may have been in another voice.
+  const { trackIndex, voiceIndex } = selection.focus;
+  return { ...focus, trackIndex, voiceIndex };
 }
 
 /** Takes the cursor to the track, as near as can be to where it stands. What is played over and over stays selected. */

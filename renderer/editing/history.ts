@@ -111,6 +111,10 @@ export function travel(
 const wayBack = ({ changes, model }: HistoryEntry): readonly SongChange[] =>
   inverseOf(changes, model.tracks.length);
 
+/** Whether the step pasted beats and left the cursor there. */
+export const isAtPasted = (cursor: Selection, step: Step | undefined): boolean =>
+  step?.label === "command.paste" && isSameValue(step.end, cursor);
+
 /**
  * The state before the last step, for an edit that takes that back where it was made; or before several that set the same there
  * one after the other, for one that sets it as it was at first. Null for any other.

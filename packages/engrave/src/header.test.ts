@@ -1,5 +1,5 @@
 import type { SongModel, TrackModel } from "@quavrelle/model";
-import { song } from "@quavrelle/model/testing";
+import { song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { emitScoreHeader, measureScoreHeader } from "./header.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "./metrics.ts";
@@ -90,6 +90,17 @@ test("a capo is named, and so is every track that is tuned in another way", () =
   expect(tuningsOf(first!, { ...bass!, tuning: [26, 33, 38, 43] })).toHaveLength(2);
   expect(tuningsOf(first!, dropD, dropD)).toEqual(["E A D G B E", "Gtr. 2: Drop D"]);
   expect(tuningsOf({ ...first!, tuningName: "Custom" })).toEqual(["E A D G B E"]);
+});
+
+test.each([
+  ["a tone lower", 2, ["D G C F A D"]],
+  ["an octave higher", -12, ["Standard (E A D G B E)"]],
+])("the tuning of strings that sound %s is named as they sound", (_, transposition, tunings) => {
+  const guitar = withFields(song("w"), {
+    "tracks[0].tuningName": "Standard",
+    "tracks[0].transposition": transposition,
+  });
+  expect(measureScoreHeader(guitar, DEFAULT_ENGRAVE_METRICS, 100, false, []).tunings).toEqual(tunings);
 });
 
 test("a sheet of slashes alone names its capo", () => {

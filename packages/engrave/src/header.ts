@@ -100,7 +100,7 @@ const FOOTER_ELEMENTS: ReadonlySet<string> = new Set(["copyright", "copyright2",
  * tracks that differ from it, with their names: "Gtr. 2: Drop D, capo 2".
  */
 function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
-  const [first, ...others] = tracks.filter(needsTuning);
+  const [first, ...others] = tracks.filter(needsTuning).map(withSoundingTuning);
   if (!first) return [];
   const notesOf = ({ tuning = [] }: TrackModel) => tuning.map(midiToneName).join(" ");
   const nameOf = ({ tuningName = "" }: TrackModel) => {
@@ -122,6 +122,13 @@ function needsTuning(track: TrackModel): boolean {
   if (track.capo && trackChords(track).size > 0) return true;
   const hasSlashesAlone = track.showSlash === true && track.showStandardNotation === false;
   return track.showTablature !== false || (hasSlashesAlone && Boolean(track.capo));
+}
+
+/** Transposed strings sound as if they were tuned otherwise; octaves make no difference to their names. */
+function withSoundingTuning(track: TrackModel): TrackModel {
+  const { transposition = 0, tuningName: _, ...unnamed } = track;
+  if (transposition % 12 === 0) return track;
+  return { ...unnamed, tuning: track.tuning!.map((open) => open - transposition) };
 }
 
 /** What Guitar Pro calls a tuning that has no name: its notes tell more. */
