@@ -23,7 +23,7 @@ export interface HistoryEntry extends SongState, Step {}
 type SongState = Required<Pick<EditState, "model" | "selection" | "inputLength">>;
 
 /** An edit, or several in one. */
-export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite"> {
+export interface Step extends Pick<CommandResult, "coalesceKey" | "opposite" | "lengths"> {
   readonly label: EditLabel;
   /** When it was made, in milliseconds; refreshed while edits are merged. */
   readonly at: number;
@@ -77,7 +77,7 @@ export function recordStep(
   const before = undoStack.slice(0, -1);
   if (isBack) return before;
   const merged = {
-    ...top,
+    ...withField(top, "lengths", null),
     changes: [...top.changes, ...step.changes],
     end: step.end,
     mixes: new Map([...top.mixes, ...step.mixes]),
@@ -138,6 +138,18 @@ export function stateTakenBackTo(
     if (!setsTheSame(done, step.opposite)) return null;
   }
   return null;
+}
+
+/** The state before the last steps, if these chose one length after the other for what is selected, and the way back to it. */
+export function stateBeforeLengths(state: SongWithHistory) {
+  const steps = stepsTo(state);
+  const isTried = ({ lengths, end }: HistoryEntry, index: number) =>
+    lengths && isSameValue(end, (steps[index + 1] ?? state).selection);
+  const first = steps.findLastIndex((step, index) => !isTried(step, index)) + 1;
+  const tried = steps.slice(first);
+  const lengths = tried.at(-1)?.lengths;
+  const changes = tried.toReversed().flatMap(wayBack);
+  return lengths ? { ...tried[0]!, lengths, undoStack: steps.slice(0, first), changes } : null;
 }
 
 /** Whether both set the same thing at one place, be it to other values: see `asSetting`. */

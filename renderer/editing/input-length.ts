@@ -80,7 +80,7 @@ const lengthOf = ({ duration, dots }: BeatModel): WrittenLength => ({ duration, 
 export const applyInputDuration =
   (duration: NoteValue): EditCommand =>
   (state) =>
-    choose({ duration, dots: 0 }, isAtNextNote(state) ? fitNextNote : keepTime(setDuration(duration)))(state);
+    choose({ duration, dots: 0 }, isAtNextNote(state) ? fitNextNote : resized(setDuration(duration)))(state);
 
 /** Makes the selected beats one note value longer or shorter; at a rest the next entered note, which gets no dots. */
 export const applyInputStep =
@@ -88,7 +88,7 @@ export const applyInputStep =
   (state) =>
     isAtNextNote(state)
       ? applyInputDuration(stepDuration(inputLengthOf(state).duration, direction))(state)
-      : keepTime(changeDuration(direction))(state);
+      : resized(changeDuration(direction))(state);
 
 /** Gives the dots to the selected beats, or takes them when all have them; at a rest to the next entered note. */
 export const applyInputDots =
@@ -96,7 +96,17 @@ export const applyInputDots =
   (state) =>
     isAtNextNote(state)
       ? choose(withToggledDots(state, count), fitNextNote)(state)
-      : keepTime(count === 1 ? toggleDot() : toggleDoubleDot())(state);
+      : resized(count === 1 ? toggleDot() : toggleDoubleDot())(state);
+
+/** Chooses a length for the selected beats, as if none had been tried out right before. */
+const resized =
+  (command: EditCommand): EditCommand =>
+  (state) => {
+    const { model, selection, lengths = model } = state.tried ?? state;
+    const chosen = command({ ...state, model: lengths, selection });
+    const result = keepTime(() => chosen)({ model, selection });
+    return result && { ...result, lengths: chosen!.model };
+  };
 
 /** The same for whoever plays notes in: for the note under the cursor and the next one. Rests stay as they are. */
 export const playInputDuration = (duration: NoteValue): EditCommand =>

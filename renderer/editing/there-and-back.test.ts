@@ -31,6 +31,7 @@ import {
 import { clearBeats } from "./clipboard.ts";
 import { extractBeats } from "./clipboard-payload.ts";
 import { toggleGrace } from "./grace-notes.ts";
+import { applyInputDots, applyInputDuration, applyInputStep } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
 import { setFret } from "./notes.ts";
 import { pasteBeats } from "./paste.ts";
@@ -50,6 +51,7 @@ const lasting = (value: NoteValue) => keepTime(setDuration(value));
 const twice = keepTime(toggleDoubleDot());
 const sharps = (accidentals: number) => setKeySignature({ accidentals, mode: "major" });
 const shorter = keepTime(changeDuration("shorter"));
+const lengths = (...values: readonly NoteValue[]) => values.map(applyInputDuration);
 
 test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ["a longer note made shorter", "q@3:1 rq h@3:3", cursor(0), [longer, shorter]],
@@ -111,6 +113,59 @@ test.each<[string, string, Selection, readonly EditCommand[], typeof reflow?]>([
   ],
 ])("%s leaves the old song", (_, written, place, commands, options) => {
   expect(edited(song(written), place, commands, options)).toEqual(song(written));
+});
+
+test.each<[string, string, Selection, readonly EditCommand[], string]>([
+  ["a shorter one", "e e e e h | w", cursor(0), lengths("quarter", "sixteenth"), "s rs e e e h | w"],
+  [
+    "by steps",
+    "e e e e h | w",
+    cursor(0),
+    [...lengths("quarter"), applyInputStep("shorter"), applyInputStep("shorter")],
+    "s rs e e e h | w",
+  ],
+  [
+    "behind a dot",
+    "e e e e h | w",
+    cursor(0),
+    [applyInputDots(1), ...lengths("sixteenth")],
+    "s. rt e e e h | w",
+  ],
+  ["one that had crossed the bar line", "h. q | w", cursor(1), lengths("half", "quarter"), "h. q | w"],
+  ["for selected notes", "e q e h | w", range(0, 2), lengths("half", "sixteenth"), "s s s rs rq h | w"],
+  [
+    "in an upbeat",
+    "+isAnacrusis e | w\nbass: e | w",
+    cursor(0),
+    lengths("half", "quarter"),
+    "+isAnacrusis q | w\nbass: re e | w",
+  ],
+  [
+    "with a hammer-on",
+    "h+hammerPullToNext h@1:2",
+    cursor(0),
+    lengths("eighth", "whole"),
+    "w+hammerPullToNext | h@1:2 rh",
+  ],
+  [
+    "but for edits in between",
+    "h h",
+    cursor(0),
+    [...lengths("whole"), setFret(7), ...lengths("half")],
+    "h@1:7 rh | h rh",
+  ],
+])("the last of several lengths is as if chosen at once: %s", (_, written, place, commands, after) => {
+  const store = opened(song(written), place);
+  const songs = commands.map((command, index) => {
+    const { model } = store.getState();
+    expect(store.apply(command, 1000 * index, { reflow })).toBe(true);
+    return model;
+  });
+  expect(store.getState().model).toEqual(song(after));
+  for (const model of songs.toReversed()) {
+    store.undo();
+    expect(store.getState().model).toBe(model);
+  }
 });
 
 const notes = "q@3:5 q@3:7+accent=heavy h@3:9 | w@3:5";

@@ -9,7 +9,7 @@ import {
   type SongModel,
   selectionAfter,
 } from "@quavrelle/model";
-import { lastStep, type SongWithHistory, stateTakenBackTo } from "../history.ts";
+import { lastStep, type SongWithHistory, stateBeforeLengths, stateTakenBackTo } from "../history.ts";
 import { alignPickups } from "../pickup-parts.ts";
 import { fitPickups } from "../pickups.ts";
 import { endWrittenSimiles, writeOutReached } from "../similes.ts";
@@ -48,15 +48,22 @@ export function finishEdit(
 ): FinishedEdit | null {
   const before = state.model;
   const last = lastStep(state);
+  const tried = stateBeforeLengths(state);
   const result = command({
     model: before,
     selection: state.selection,
     inputLength: state.inputLength,
     ...(last?.opposite && { opposite: last.opposite }),
+    ...(tried && { tried }),
   });
   if (!result) return null;
   const takenBack = stateTakenBackTo(state, result);
   if (takenBack) return { ...toldBy(result), ...takenBack, kept: keptSelection(state, takenBack.changes) };
+  if (tried && result.lengths) {
+    const edit = finishEdit(tried, () => result, reflow)!;
+    const changes = [...tried.changes, ...edit.changes];
+    return { ...edit, changes, kept: keptSelection(state, changes) };
+  }
   const written = keepWritten(state, result);
   const { deed, opposite } = written;
   const stays = keptSelection(state, written.change ? [written.change] : []);
@@ -90,11 +97,12 @@ export function keptSelection(
 }
 
 /** What a command says of its edit. */
-const toldBy = ({ label, coalesceKey, inputLength }: CommandResult) => ({
+const toldBy = ({ label, coalesceKey, inputLength, lengths }: CommandResult) => ({
   // Every command has one: a test tries them all.
   label: label as EditLabel,
   ...(coalesceKey !== undefined && { coalesceKey }),
   ...(inputLength && { inputLength }),
+  ...(lengths && { lengths }),
 });
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */

@@ -20,6 +20,10 @@ export interface EditState {
   readonly inputLength?: WrittenLength;
   /** The deed that would take back the edit which led here. */
   readonly opposite?: Deed;
+  /** Told by an edit that chooses note lengths: the song with these, and with nothing that follows from them. */
+  readonly lengths?: SongModel;
+  /** Where others were chosen right before, one after the other: the state before all of them, with the last `lengths`. */
+  readonly tried?: EditState;
 }
 
 /** What an edit leads to. */
