@@ -116,6 +116,42 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     [goOn, triplet, fret(7), goOn, fret(8), goOn, fret(9)],
     "h. 3(e@1:7 e@1:8 e@1:9) | rw",
   ],
+  [
+    "also when the first two make a round length",
+    "rw",
+    [
+      value("eighth"),
+      triplet,
+      fret(5),
+      goOn,
+      value("sixteenth"),
+      fret(6),
+      goOn,
+      fret(7),
+      goOn,
+      longer,
+      fret(8),
+    ],
+    "3(e@1:5 s@1:6 s@1:7 e@1:8) rq rh",
+  ],
+  [
+    "or would, if no dot came",
+    "rw",
+    [value("eighth"), triplet, value("sixteenth"), fret(5), goOn, longer, dot, fret(6), goOn, fret(7)],
+    "3(s@1:5 e.@1:6 e@1:7) rq rh",
+  ],
+  [
+    "but no note reaches into an empty one behind it",
+    "3(re re re) 3(re re re) rh",
+    [value("eighth"), fret(5), goOn, value("sixteenth"), fret(6), goOn, longer, fret(7), goOn, fret(8)],
+    "3(e@1:5 s@1:6 e@1:7 s@1:8) 3(re re re) rh",
+  ],
+  [
+    "and it stays whole when its last note, which was held on, gets shorter",
+    "3(e@1:5 e@1:7 e@1:8~) ~q@1:8 h@1:5",
+    [goOn, goOn, value("sixteenth")],
+    "3(e@1:5 e@1:7 s@1:8 rs) q@1:8 h@1:5",
+  ],
 ])("%s", (_, before, keys, after) => {
   open(before);
   for (const press of keys) press();

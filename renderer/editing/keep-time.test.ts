@@ -58,6 +58,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "e e rq h",
   ],
   [
+    "also of a whole triplet",
+    "3(e e e) q h",
+    range(0, 2),
+    keepTime(changeDuration("shorter")),
+    "3(s s s) re q h",
+  ],
+  [
     "in each bar",
     "h h | q q h",
     { anchor: at(0, 1), focus: at(1) },
@@ -65,6 +72,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "h q rq | e re q h",
   ],
   ["what they need comes from there", "e e rq h", range(0, 1), keepTime(changeDuration("longer")), "q q h"],
+  [
+    "or from behind a triplet that holds on the last of them",
+    "q~ 3(~e re re) rh",
+    cursor(0),
+    keepTime(changeDuration("longer")),
+    "h~ 3(~e rh re)",
+  ],
   [
     "drums",
     "drums: rw",

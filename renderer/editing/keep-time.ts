@@ -2,9 +2,12 @@ import {
   type CommandResult,
   type CursorPosition,
   type EditCommand,
+  groupVoiceTuplets,
+  isCollapsed,
   isPickup,
   isSilent,
   normalizeRange,
+  type TupletMembership,
   toMainBeat,
   type VoiceModel,
   voiceAt,
@@ -28,7 +31,12 @@ export const keepTime =
       const after = voiceAt(result.model, bar);
       if (!before?.beats.length || !after || before === after) continue;
       const last = barIndex === endBarIndex ? endBeatIndex : before.beats.length - 1;
-      result = withTimeOf(before, result, { ...bar, beatIndex: endOfSound(after, last) });
+      const { idAt } = groupVoiceTuplets(before);
+      const isOfTuplet = isCollapsed(state.selection) && idAt[last] !== undefined;
+      // Time that a tuplet gives stays in it; what it needs comes from behind all that is held on.
+      const isShorter = voiceTotalTicks(after) < voiceTotalTicks(before);
+      const beatIndex = endOfSound(after, last, isShorter ? idAt : []);
+      result = withTimeOf(before, result, { ...bar, beatIndex }, isOfTuplet);
     }
     return result;
   };
@@ -37,18 +45,24 @@ export const keepTime =
  * The result with that voice as long as it was before, as far as rests behind the place can do that. A pickup ends with its
  * last note, so it gets shorter with that.
  */
-export function withTimeOf(before: VoiceModel, result: CommandResult, place: CursorPosition): CommandResult {
+export function withTimeOf(
+  before: VoiceModel,
+  result: CommandResult,
+  place: CursorPosition,
+  isOfTuplet = false,
+): CommandResult {
   const after = voiceAt(result.model, place)!;
   const gained = voiceTotalTicks(after) - voiceTotalTicks(before);
   const isLast = place.beatIndex === after.beats.length - 1;
   if (gained < 0 && isLast && isPickup(result.model.masterBars[place.barIndex]) && !isSilent(before))
     return result;
-  return withRestsBehind(result, place, -gained);
+  return withRestsBehind(result, place, -gained, isOfTuplet);
 }
 
-/** The last beat of the voice that only holds on what the beat sounds. */
-function endOfSound({ beats }: VoiceModel, beatIndex: number): number {
+/** The last beat of the voice that only holds on what the beat sounds, in the same tuplet or outside as that. */
+function endOfSound({ beats }: VoiceModel, beatIndex: number, tupletIds: TupletMembership["idAt"]): number {
   const next = beats[beatIndex + 1]?.notes ?? [];
   const isHeld = next.length > 0 && next.every((note) => note.tiedToPrevious);
-  return isHeld ? endOfSound({ beats }, beatIndex + 1) : beatIndex;
+  const isTogether = tupletIds[beatIndex + 1] === tupletIds[beatIndex];
+  return isHeld && isTogether ? endOfSound({ beats }, beatIndex + 1, tupletIds) : beatIndex;
 }

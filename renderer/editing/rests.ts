@@ -24,6 +24,7 @@ import {
   restsToFillBar,
   type SongModel,
   TICK_TOLERANCE,
+  TICKS_PER_QUARTER,
   type TimeSignature,
   type Tuplet,
   timeSignatureAt,
@@ -42,9 +43,14 @@ import { spliceBeats, startOfSelection } from "./steps.ts";
 /**
  * Lets the rests behind the beat grow by the time that is free, but no further than until the bar is full. When it is less
  * than none, they give what they can; where no notes stand behind them, what the bar lacks comes first. Pickups and bars in
- * free time are never full.
+ * free time are never full. Time that a tuplet had stays in it.
  */
-export function withRestsBehind(result: CommandResult, focus: Focus, free: number): CommandResult {
+export function withRestsBehind(
+  result: CommandResult,
+  focus: Focus,
+  free: number,
+  isOfTuplet: boolean,
+): CommandResult {
   const capacity = barCapacities(result.model)[focus.barIndex];
   const at = focus.beatIndex + 1;
   const { beats } = voiceAt(result.model, focus)!;
@@ -53,7 +59,7 @@ export function withRestsBehind(result: CommandResult, focus: Focus, free: numbe
   const change = clamp(missing, Math.min(free, 0), Math.max(free, 0));
   if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
-  const { removed, added } = restsInstead(beats, at, change, groupTicks(signature));
+  const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), isOfTuplet);
   return removed === 0 && added.length === 0
     ? result
     : spliceBeats(result, { ...focus, beatIndex: at }, removed, added);
@@ -82,12 +88,17 @@ export function endPickupBefore(
   return endPickupWith(result, { ...first, beatIndex: first.beatIndex - 1 });
 }
 
-/** Whether the last of the beats are a tuplet that isn't complete. */
-export function isTupletOpen(beats: readonly BeatModel[]): boolean {
+/** Whether the last of the beats are a tuplet that isn't complete, or only begin a longer one that was there. */
+export function isTupletOpen(beats: readonly BeatModel[], isOfTuplet = false): boolean {
   const { idAt, fullIds } = groupVoiceTuplets({ beats });
   const id = idAt.at(-1);
-  return id !== undefined && !fullIds.has(id);
+  const isFull = id === undefined || fullIds.has(id);
+  return !isFull || (isOfTuplet && isWithinBeat(beats.slice(idAt.indexOf(id))));
 }
+
+/** Whether these beats of a tuplet may only begin it, as an eighth and a sixteenth do, though brackets count them as complete. */
+const isWithinBeat = (beats: readonly BeatModel[]): boolean =>
+  voiceTotalTicks({ beats }) < TICKS_PER_QUARTER - TICK_TOLERANCE;
 
 /**
  * How much time a note on the rest can take without moving another: that of the rest and of those behind it, and what
@@ -111,17 +122,18 @@ type Focus = CommandResult["selection"]["focus"];
 
 /**
  * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
- * the next rest shows the beats, too; and, but for tuplets, those with which that makes fewer rests.
+ * the next rest shows the beats, too; and, but for a tuplet that goes on, those with which that makes fewer rests.
  */
 function restsInstead(
   beats: readonly BeatModel[],
   at: number,
   free: number,
   group: number,
+  isOfTuplet: boolean,
   own = beats[at - 1]?.tuplet,
 ): Replacement {
   const start = voiceBeatOffsetTicks(beats, at);
-  const tuplet = isTupletOpen(beats.slice(0, at)) ? own : undefined;
+  const tuplet = isTupletOpen(beats.slice(0, at), isOfTuplet) ? own : undefined;
   let best: Replacement | undefined;
   let left = free;
   for (let removed = 0; ; removed += 1) {
@@ -166,7 +178,7 @@ export function restsInFront(
   const own = restsLasting(ticks) ? undefined : tuplet;
   return own && !beats[0]?.tuplet
     ? { removed: 0, added: restsLasting(ticks, own)! }
-    : restsInstead(beats, 0, ticks, groupTicks(signature), own);
+    : restsInstead(beats, 0, ticks, groupTicks(signature), false, own);
 }
 
 /** Rests that last so long behind the beats: those that show the beats of the bar, or complete tuplets, if there are any. */

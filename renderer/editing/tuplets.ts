@@ -5,26 +5,31 @@ import {
   type CommandResult,
   type CursorPosition,
   collapseTo,
+  createRestBar,
   type EditCommand,
   type EditState,
   getBeat,
   isCollapsed,
   isPlainRest,
+  isSameValue,
   NOTE_VALUES,
   type NoteValue,
   normalizeRange,
   type SongModel,
   TICK_TOLERANCE,
+  TICKS_PER_QUARTER,
   toMainBeat,
   tupletAt,
   updateBeat,
   type VoiceModel,
   voiceAt,
+  voiceBeatOffsetTicks,
   voiceTotalTicks,
   type WrittenLength,
 } from "@quavrelle/model";
 import { ofLength, setTuplet, TUPLET_DENOMINATORS, withLength } from "./beats.ts";
 import { withTimeOf } from "./keep-time.ts";
+import { withChangesOf } from "./moments.ts";
 import { restsLasting, restsToComplete } from "./rests.ts";
 import { asSetting, selectedBeats, spliceBeats } from "./steps.ts";
 
@@ -41,7 +46,11 @@ export const startTuplet = (numerator: number, value: NoteValue): EditCommand =>
     const { model, selection } = state;
     const { focus } = selection;
     const beat = getBeat(model, focus);
-    if (!beat || !isCollapsed(selection)) return changeTuplets(state, numerator);
+    if (!beat || !isCollapsed(selection)) {
+      const together = inOneBar(state, numerator);
+      const result = changeTuplets({ ...state, ...together }, numerator);
+      return together ? withChangesOf(together, result) : result;
+    }
     const isNewAtRest = beat.isRest && !beat.tuplet;
     const grown = isNewAtRest ? updateBeat(model, focus, () => withLength(beat, value, 0)) : model;
     const whole = changeTuplets(state, numerator, grown);
@@ -58,11 +67,19 @@ export const clearTuplets = (): EditCommand => ofLength((state) => changeTuplets
 /** Whether the tuplet at the cursor has time left for a note of that length; always outside tuplets. */
 export function fitsTuplet({ model, selection: { focus } }: EditState, length: WrittenLength): boolean {
   const { beats = [] } = voiceAt(model, focus) ?? {};
-  const parts = tupletAt({ beats }, focus.beatIndex).filter((index) => index >= focus.beatIndex);
+  const parts = tupletAt({ beats }, focus.beatIndex);
   if (parts.length === 0) return true;
-  const note = withLength(beats[focus.beatIndex]!, length.duration, length.dots);
-  const left = voiceTotalTicks({ beats: parts.map((index) => beats[index]!) });
-  return beatDurationTicks(note) <= left + TICK_TOLERANCE;
+  const own = beats[focus.beatIndex]!;
+  const isAlike = (beat: BeatModel) => isSameValue(beat.tuplet, own.tuplet);
+  const start = 1 + beats.findLastIndex((beat, index) => index < focus.beatIndex && !isAlike(beat));
+  // Behind an eighth and a sixteenth it goes on to the end of their beat.
+  const goesOn = (beat: BeatModel, index: number) =>
+    isPlainRest(beat) &&
+    isAlike(beat) &&
+    voiceBeatOffsetTicks(beats.slice(start), index - start) % TICKS_PER_QUARTER !== 0;
+  const end = beats.findIndex((beat, index) => index > parts.at(-1)! && !goesOn(beat, index));
+  const left = voiceTotalTicks({ beats: beats.slice(focus.beatIndex, end < 0 ? beats.length : end) });
+  return beatDurationTicks(withLength(own, length.duration, length.dots)) <= left + TICK_TOLERANCE;
 }
 
 /** Plain rests in place of the tuplet at the cursor, which goes to the first of them. Null when it holds anything else. */
@@ -102,6 +119,33 @@ function dividedInto({ model, selection: { focus } }: EditState, numerator: numb
       ? updateBeat(song, { ...focus, beatIndex }, () => withLength(beat, duration))
       : null;
   }, model);
+}
+
+/**
+ * The selected notes in one bar, where they were too long for it before: as tuplets they fill it, and only rests follow them in
+ * the next one. Else null.
+ */
+function inOneBar(state: EditState, numerator: number): CommandResult | null {
+  const { model, selection } = state;
+  const { first, last } = wholeTuplets(state);
+  if (last.barIndex !== first.barIndex + 1) return null;
+  const [begun = [], next = []] = [first, last].map((place) => voiceAt(model, place)?.beats);
+  const late = next.slice(0, last.beatIndex + 1);
+  const notes = [...begun.slice(first.beatIndex), ...late];
+  const isNew = notes.every((beat) => !beat.tuplet) && next.slice(late.length).every(isPlainRest);
+  const ticks = (voiceTotalTicks({ beats: notes }) * (TUPLET_DENOMINATORS[numerator] ?? 0)) / numerator;
+  const [capacity = 0, nextCapacity] = barCapacities(model).slice(first.barIndex);
+  const left = capacity - voiceBeatOffsetTicks(begun, first.beatIndex) - ticks;
+  if (!isNew || Math.abs(left) > TICK_TOLERANCE) return null;
+  const moved = (place: CursorPosition) =>
+    place.barIndex === first.barIndex
+      ? place
+      : { ...place, barIndex: first.barIndex, beatIndex: begun.length + place.beatIndex };
+  const together = { anchor: moved(selection.anchor), focus: moved(selection.focus) };
+  const before = { model, selection: together, label: "command.tuplet" } as const;
+  const rests = createRestBar(nextCapacity).voices[0]!.beats;
+  const emptied = spliceBeats(before, { ...last, beatIndex: 0 }, next.length, rests);
+  return spliceBeats(emptied, { ...first, beatIndex: begun.length }, 0, late);
 }
 
 /** Gives the selected beats and their whole tuplets another ratio, or none. `sized` is the song with beats that fit it. */
