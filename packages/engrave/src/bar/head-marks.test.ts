@@ -14,6 +14,7 @@ test.each([
   ["over its stem, where the other voice is close", "h@1:3+accent=normal h / q@2:3 q h", -4.5, -3.5],
   ["over its stem, where the other voice rests", "h@2:3+accent=normal h / rq q@5:3 h", -4.5, -3],
   ["over its beam, too", "e@1:3+accent=normal e@1:3 q h / q@2:3 q h", -5, -3.5],
+  ["over its beam on drums, where there is room, too", "drums: e@3 e@3+accent=normal q h / h@1 h", -6, -3.5],
   ["clear of a beam that rises behind it", "e@2:3+accent=normal e@1:8 q@2:3 h / rq q@5:3 h", -4, -2.8],
 ])("an accent of the upper voice stands %s", (_, notation, least, most) => {
   const { accent, heads } = accentOf(notation);

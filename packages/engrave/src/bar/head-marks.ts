@@ -113,7 +113,7 @@ const LINE_MARGIN = 0.4;
 
 /**
  * Beats whose articulations would stand on the notes or rests of another voice have them at the end of their stems, if
- * no tuplet is written there.
+ * no tuplet is written there. So have all drums that several voices share: hands are accented above the staff.
  */
 export function clearOfOtherVoices(
   staffBeats: readonly StaffBeat[],
@@ -150,12 +150,14 @@ export function clearOfOtherVoices(
       const { top, bottom } = restSpan({ duration, restOffset }, staff);
       return restOffset * outwards > 0 && outwards * ((side === "below" ? top : bottom) - end) < 0;
     };
-    const isCovered = staffBeats.some(
-      (other) =>
-        other.voiceIndex !== voiceIndex &&
-        tickOf(other) === tickOf(beat) &&
-        (other.heads.some(isTaken) || meetsRest(other)),
-    );
+    const isCovered =
+      staff.kind === "percussion" ||
+      staffBeats.some(
+        (other) =>
+          other.voiceIndex !== voiceIndex &&
+          tickOf(other) === tickOf(beat) &&
+          (other.heads.some(isTaken) || meetsRest(other)),
+      );
     if (!isCovered) return beat;
     return { ...beat, stemEnd: stemEndOf(beams[stem]!, beatIndex, tips[stem]!, candidates[stem]!, metrics) };
   });

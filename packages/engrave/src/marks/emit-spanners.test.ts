@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { EMPTY_PACKING } from "../marks/bands.ts";
 import { emitSpanners } from "../marks/emit-spanners.ts";
 import { DEFAULT_ENGRAVE_METRICS } from "../metrics.ts";
-import { drawnGlyphs, widthOf } from "../testing.ts";
+import { drawn, drawnGlyphs, widthOf } from "../testing.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
 import type { SystemSpan } from "../types/marks.ts";
 
@@ -38,6 +38,7 @@ function emitWithRoom(
       fromBar: 0,
       fromBeat: 0,
       toBar: 0,
+      toVoice: 0,
       toBeat: 0,
       continuesBefore: false,
       continuesAfter: false,
@@ -143,6 +144,15 @@ test("an ottava begins at the grace notes of its first beat, low ones below the 
   });
   const [low] = emit({ kind: "ottava", variant: "8vb" });
   expect(low!.kind === "glyph" && low!.y).toBeGreaterThan(24);
+});
+
+test.each([
+  ["that it shifts", "q@C6 q@D6 q@B5 rq"],
+  ["that would have one of its own", "rq q@D6+ottava=8va q@B5+ottava=8va rq"],
+])("an ottava line ends behind the last note %s, whichever voice has it", (_, lower) => {
+  const model = song(`piano: w@E6+ottava=8va / ${lower}`);
+  const [hook] = hooks(drawn(model)).toSorted((a, b) => a.y - b.y);
+  expect(hook!.x).toBeCloseTo(drawnGlyphs(model, "noteheadBlack").at(-1)!.x + 1.18);
 });
 
 test("hairpins open with the sound and are never shorter than a notehead", () => {

@@ -63,7 +63,7 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   const closeTop = closeTopOf(span, context);
   const place = { kind, variant, continuesBefore, continuesAfter, columnX: first.column, startX, closeTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
-  const last = context.placeOf(span.toBar, span.voiceIndex, span.toBeat) ?? first;
+  const last = context.placeOf(span.toBar, span.toVoice, span.toBeat) ?? first;
   // Close to the notes, the next one may have an ornament at the same height.
   const mostX = last.end - (isClose(place) ? context.pxPerSpace : 0);
   return [{ ...place, endX: LASTING.has(kind) ? mostX : last.notesEnd, mostX }];

@@ -1,6 +1,7 @@
 import {
   type BarModel,
   type BeatModel,
+  beatStarts,
   CRESCENDOS,
   isStringNote,
   type NoteModel,
@@ -52,7 +53,24 @@ export function measureBarSpanners(
     const { side, band } = spannerBand(kind, variant);
     heights[side] = raise(heights[side], band, spanHeight(kind, variant, metrics));
   }
-  return { spans: spans.sort(compareSpans), ...heights };
+  const ended = spans.map((span) => (span.kind === "ottava" ? withOtherVoices(span, bar) : span));
+  return { spans: ended.sort(compareSpans), ...heights };
+}
+
+/** The notes of other voices stand under an ottava line, too, for as long as its own last beat sounds. */
+function withOtherVoices(line: BarSpan, { voices }: BarModel): BarSpan {
+  const starts = voices.map(beatStarts);
+  const end = starts[line.voiceIndex]![line.toBeat + 1]!;
+  let longest = line;
+  for (const [toVoice, { beats }] of voices.entries()) {
+    for (const [toBeat, { isRest, ottava = line.variant }] of beats.entries()) {
+      const start = starts[toVoice]![toBeat]!;
+      const isLater = start > starts[longest.toVoice]![longest.toBeat]!;
+      const isUnder = start < end && !isRest && ottava === line.variant;
+      if (isLater && isUnder) longest = { ...line, toVoice, toBeat };
+    }
+  }
+  return longest;
 }
 
 /** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
@@ -74,8 +92,16 @@ function addRuns(
       run.toBeat = beat;
       run.toBarEnd = toBarEnd;
     } else {
-      const fromBarStart = beat === 0;
-      run = { kind, variant, voiceIndex, fromBeat: beat, toBeat: beat, fromBarStart, toBarEnd };
+      run = {
+        kind,
+        variant,
+        voiceIndex,
+        fromBeat: beat,
+        toVoice: voiceIndex,
+        toBeat: beat,
+        fromBarStart: beat === 0,
+        toBarEnd,
+      };
       spans.push(run);
     }
   }
@@ -287,6 +313,7 @@ export function resolveSystemSpans(
         fromBar: before?.fromBar ?? bar,
         fromBeat: before?.fromBeat ?? span.fromBeat,
         toBar: bar,
+        toVoice: span.toVoice,
         toBeat: span.toBeat,
         continuesBefore: before?.continuesBefore ?? continuesBefore,
         continuesAfter: goesOn && bar === lastBar,

@@ -81,6 +81,7 @@ test.each<[string, StaffBeat[], number[]]>([
   ["a third stay below each other", [half("up", 3), half("down", 5)], [0, 0]],
   ["one pitch share their head", [half("up", 3), half("down", 3)], [0, 0]],
   ["a second stand side by side, stem up first", [half("down", 4), half("up", 3)], [1, 0]],
+  ["a second too, a dotted one last", [{ ...half("up", 3), dots: 1 }, half("down", 4)], [1, 0]],
   ["pitches that cross too, stem down first", [half("up", 5), half("down", 3)], [1, 0]],
   ["one line but two pitches too", [half("up", 3), { ...played(1, 3), headWidth: 1 }], [1.2, 2.2]],
 ])("voices at %s", (_, beats, prefixes) => {
@@ -100,6 +101,15 @@ test.each([
 test("drums that sound together stand below each other, whichever voice plays them", () => {
   const aligned = alignStaffPrefixes([half("up", 7), half("down", 1)], true);
   expect(aligned.map((beat) => beat!.prefixWidth)).toEqual([0, 0]);
+});
+
+test("accidentals on one line change places with their heads", () => {
+  const isUpperFirst = (dots: number) => {
+    const aligned = alignStaffPrefixes([{ ...played(0, 3), dots }, played(1, 3)], false);
+    const [upper, lower] = aligned.map((beat) => beat!.accidentals[0]!.offset - beat!.prefixWidth);
+    return upper! > lower!;
+  };
+  expect(isUpperFirst(1)).toBe(!isUpperFirst(0));
 });
 
 test("a beat beside a rest stays as it is", () => {

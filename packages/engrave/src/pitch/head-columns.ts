@@ -46,8 +46,10 @@ export function alignStaffPrefixes(
   if (staffBeats.length < 2) return staffBeats;
   const played = staffBeats.filter((beat) => beat !== undefined).filter((beat) => beat.heads.length > 0);
   if (played.length < 2) return staffBeats;
-  const aligned = separateHeads(alignPrefixes(played), isPercussion);
-  return staffBeats.map((beat) => aligned[played.indexOf(beat!)] ?? beat);
+  const isCrossed = !isPercussion && played.some((up) => played.some((down) => crosses(up, down)));
+  const fromLeft = played.toSorted((a, b) => rankOf(a, isCrossed) - rankOf(b, isCrossed));
+  const aligned = separateHeads(alignPrefixes(fromLeft), isCrossed);
+  return staffBeats.map((beat) => aligned[fromLeft.indexOf(beat!)] ?? beat);
 }
 
 /** Packs the accidentals and fingerings of several voices together, so that their heads stand below each other. */
@@ -80,10 +82,12 @@ const sharesHead = (head: NoteHead, later: NoteHead, { accidentals }: StaffBeat)
   head.glyph === later.glyph &&
   !accidentals.some(({ steps }) => steps === later.steps);
 
-const collides = (beat: StaffBeat, later: StaffBeat): boolean =>
-  beat.heads.some((head) =>
+const collides = (a: StaffBeat, b: StaffBeat): boolean => {
+  const [beat, later] = a.voiceIndex < b.voiceIndex ? [a, b] : [b, a];
+  return beat.heads.some((head) =>
     later.heads.some((other) => Math.abs(head.steps - other.steps) <= 1 && !sharesHead(head, other, later)),
   );
+};
 
 /** Whether voices cross: the stem of each would run along the heads of the other, and read as that of a chord. */
 const crosses = (up: StaffBeat, down: StaffBeat): boolean =>
@@ -105,15 +109,16 @@ const moveHeads = (beat: StaffBeat, shift: number): StaffBeat => ({
 /**
  * Heads of different voices a second apart would cover each other: those with their stem down then stand right
  * of the others, so that the stems meet. Where voices cross they stand left of them, so that the stems keep apart;
- * but drums that sound together stand below each other, whoever plays them.
+ * but drums that sound together stand below each other, whoever plays them. Unless they cross, a dotted voice stands
+ * right of one without dots, which would seem to have them.
  */
-function separateHeads(staffBeats: readonly StaffBeat[], isPercussion: boolean): readonly StaffBeat[] {
-  const isCrossed = !isPercussion && staffBeats.some((up) => staffBeats.some((down) => crosses(up, down)));
-  const first = isCrossed ? "down" : "up";
+const rankOf = ({ direction, dots }: StaffBeat, isCrossed: boolean): number =>
+  isCrossed ? Number(direction === "up") : 2 * dots + Number(direction === "down");
+
+/** Moves the heads of voices that would cover others to the right of them. The voices come from left to right. */
+function separateHeads(staffBeats: readonly StaffBeat[], isCrossed: boolean): readonly StaffBeat[] {
   const shifts = new Map<StaffBeat, number>();
-  for (const beat of staffBeats.toSorted(
-    (a, b) => Number(b.direction === first) - Number(a.direction === first),
-  )) {
+  for (const beat of staffBeats) {
     let shift = 0;
     for (const [placed, placedShift] of shifts) {
       const parentheses = placed.suffixWidth + beat.suffixWidth;

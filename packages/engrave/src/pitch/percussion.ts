@@ -28,6 +28,7 @@ function resolvePercussionBeat(step: BarStep, kit: readonly PercussionArticulati
   const beside = ghostWidth(ghostSteps);
   return {
     ...empty,
+    dots: beat.dots ?? 0,
     heads,
     headWidth: headWidthOf(heads),
     ghostSteps,

@@ -242,6 +242,8 @@ export interface BarSpan {
   readonly variant: string;
   readonly voiceIndex: number;
   readonly fromBeat: number;
+  /** An ottava line may end at the notes of another voice. */
+  readonly toVoice: number;
   readonly toBeat: number;
   readonly fromBarStart: boolean;
   readonly toBarEnd: boolean;
@@ -261,6 +263,7 @@ export interface SystemSpan {
   readonly fromBar: number;
   readonly fromBeat: number;
   readonly toBar: number;
+  readonly toVoice: number;
   readonly toBeat: number;
   readonly continuesBefore: boolean;
   readonly continuesAfter: boolean;

@@ -156,6 +156,7 @@ export interface StaffBeat {
   /** 0 for the beat itself. */
   readonly graceIndex: number;
   readonly direction: StemDirection;
+  readonly dots: number;
   readonly heads: readonly NoteHead[];
   readonly accidentals: readonly PrefixGlyph[];
   readonly accidentalWidth: number;
