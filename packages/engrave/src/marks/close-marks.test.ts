@@ -32,17 +32,29 @@ test("an ornament keeps off the letter of the slur that ends at its note", () =>
   expect(inkOf(model, "ornamentTurn").bottom).toBeLessThan(textY(model, "H") - 0.4);
 });
 
-test("a trill over several notes stands over the highest of them, but not below what is nearer to the notes", () => {
+test("each trill stands over its own note and those tied to it, but not below what is nearer to them", () => {
   const trilled = (notation: string) =>
     withFields(song(notation), {
       "tracks[0].bars[0].voices[0].beats[0].notes[0].trill": trill(6),
       "tracks[0].bars[0].voices[0].beats[1].notes[0].trill": trill(7),
     });
   const free = trilled("q@2:5 q@1:5 q@1:20 q");
-  const [, high] = drawnGlyphs(free, "noteheadBlack");
-  const distance = high!.y - inkOf(free, "ornamentTrill").bottom;
-  expect(distance).toBeGreaterThan(0.5);
-  expect(distance).toBeLessThan(2);
-  const tapped = trilled("q@2:5 q@1:5+tap q@1:20 q");
+  const heads = drawnGlyphs(free, "noteheadBlack");
+  const [first, second, ...underneath] = drawnGlyphs(free, "ornamentTrill");
+  for (const [index, sign] of [first!, second!].entries()) {
+    const distance = heads[index]!.y - glyphInk(sign).bottom;
+    expect(distance).toBeGreaterThan(0.5);
+    expect(distance).toBeLessThan(2);
+  }
+  const [from, to] = underneath.map(({ x }) => x);
+  const waves = drawnGlyphs(free, "wiggleTrill").filter(({ x, y }) => y === underneath[0]!.y && x < to!);
+  expect(waves[0]!.x).toBeGreaterThan(from!);
+  expect(glyphInk(waves.at(-1)!).right).toBeLessThan(to!);
+  const tied = withFields(trilled("h@2:5 h@2:5~ | ~w"), {
+    "tracks[0].bars[1].voices[0].beats[0].notes[0].trill": trill(7),
+    "tracks[0].showTablature": false,
+  });
+  expect(drawnGlyphs(tied, "ornamentTrill")).toHaveLength(2);
+  const tapped = trilled("q@2:5+tap q@1:5 q@1:20 q");
   expect(inkOf(tapped, "ornamentTrill").bottom).toBeLessThan(textY(tapped, "T") - 0.6);
 });

@@ -161,14 +161,15 @@ function emitOttava(context: SpanLine): readonly Primitive[] {
   return [sign, ...emitLine(span.startX + advance * px, middle, true, context)];
 }
 
-/** The last wave may pass the end of its beat, but not that of the system. */
-function emitTrill({ span, lineY, systemRight, metrics, px }: SpanLine): readonly Primitive[] {
+/** The last wave may pass the end of its beat, but neither that of the system nor the next trill. */
+function emitTrill({ span, nextX, lineY, systemRight, metrics, px }: SpanLine): readonly Primitive[] {
   const sign = bandGlyph("ornamentTrill", span.startX, lineY, px);
   const waveX = span.startX + glyphAdvance("ornamentTrill") * px;
   const { advance, bbox } = glyphMetrics("wiggleTrill");
   const roundedCount = isClose(span) ? Math.floor : Math.ceil;
   const count = roundedCount((span.endX - waveX) / (advance * px));
-  const mostCount = Math.floor((systemRight - waveX - bbox.x1 * px) / (advance * px)) + 1;
+  const mostX = nextX === undefined ? systemRight : nextX - metrics.onNoteGap * px;
+  const mostCount = Math.floor((mostX - waveX - bbox.x1 * px) / (advance * px)) + 1;
   const waves = Array.from({ length: Math.max(1, Math.min(count, mostCount)) }, (_, index) =>
     glyph("wiggleTrill", waveX + index * advance * px, sign.y, px),
   );

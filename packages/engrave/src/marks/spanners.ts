@@ -73,7 +73,10 @@ function withOtherVoices(line: BarSpan, { voices }: BarModel): BarSpan {
   return longest;
 }
 
-/** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
+/**
+ * The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. Each note
+ * has a trill of its own.
+ */
 function addRuns(
   spans: BarSpan[],
   kind: SpannerKind,
@@ -86,9 +89,10 @@ function addRuns(
   for (let beat = 0; beat < beats.length; beat += 1) {
     const variant = variantOf(beats[beat]!, context);
     const toBarEnd = beat === beats.length - 1;
+    const isNew = kind === "trill" && !beats[beat]!.notes.some((note) => note.trill && note.tiedToPrevious);
     if (variant === undefined) {
       run = undefined;
-    } else if (run?.variant === variant) {
+    } else if (run?.variant === variant && !isNew) {
       run.toBeat = beat;
       run.toBarEnd = toBarEnd;
     } else {
@@ -99,7 +103,7 @@ function addRuns(
         fromBeat: beat,
         toVoice: voiceIndex,
         toBeat: beat,
-        fromBarStart: beat === 0,
+        fromBarStart: beat === 0 && !isNew,
         toBarEnd,
       };
       spans.push(run);
