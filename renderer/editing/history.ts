@@ -160,7 +160,7 @@ function setsTheSame(deed: Deed, other: Deed | undefined): boolean {
 }
 
 /** The steps that led to the song as it is, oldest first. Those that were taken back since then don't count. */
-function stepsTo({ model, undoStack }: SongWithHistory): readonly HistoryEntry[] {
+export function stepsTo({ model, undoStack }: SongWithHistory): readonly HistoryEntry[] {
   const later = undoStack.findIndex((step) => step.model === model);
   return later < 0 ? undoStack : undoStack.slice(0, later);
 }

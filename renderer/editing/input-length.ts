@@ -13,10 +13,12 @@ import {
   isPickup,
   isPlainRest,
   isSameValue,
+  isSilentBar,
   type NoteValue,
   sameAddress,
   TICK_TOLERANCE,
   updateBeat,
+  updateVoice,
   voiceAt,
   type WrittenLength,
   withField,
@@ -135,7 +137,7 @@ const choose =
 
 /**
  * Makes the rest under the cursor as long as the next entered note, unless it began earlier or there is no room: in its bar, or
- * in a pickup before the next note.
+ * in a pickup where others would wait for it.
  */
 const fitNextNote: EditCommand = (state) => {
   const { focus } = state.selection;
@@ -146,8 +148,9 @@ const fitNextNote: EditCommand = (state) => {
   const { status, deltaTicks } = barFillMeter(result.model, focus)!;
   const isLonger = deltaTicks > barFillMeter(state.model, focus)!.deltaTicks;
   const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];
+  const others = updateVoice(state.model, focus, () => ({ beats: [] }));
   const isFull = isPickup(state.model.masterBars[focus.barIndex])
-    ? !behind.every(isPlainRest)
+    ? !behind.every(isPlainRest) && !isSilentBar(others, focus.barIndex)
     : status === "over";
   return isFull && isLonger ? null : result;
 };

@@ -9,6 +9,7 @@ import { deleteNote } from "./notes.ts";
 import { createScoreStore } from "./score-store.ts";
 
 const longer = keepTime(changeDuration("longer"));
+const shorter = keepTime(changeDuration("shorter"));
 const dotted = keepTime(toggleDot());
 const guitar = (beatIndex: number) => at(0, beatIndex);
 const bass = (beatIndex: number) => at(0, beatIndex, 1);
@@ -64,6 +65,42 @@ test.each<[string, string, Steps, string]>([
 );
 
 test.each<[string, string, Steps, string]>([
+  ["a dot, then a sixteenth", "e e\nbass: q", [guitar(0), dotted, guitar(1), shorter], "e. s\nbass: q"],
+  ["the same in two voices", "e e / q", [guitar(0), dotted, guitar(1), shorter], "e. s / q"],
+  [
+    "a wrong length, then the right one",
+    "e\nbass: e",
+    [guitar(0), applyInputDuration("half"), applyInputDuration("quarter")],
+    "q\nbass: re e",
+  ],
+  [
+    "a shorter note, then another behind it",
+    "e e\nbass: q",
+    [guitar(1), shorter, guitar(2), enterFret(3, { duration: "sixteenth" })],
+    "e s s@1:3\nbass: q",
+  ],
+  [
+    "two edits around one of another part",
+    "e\nbass: e",
+    [guitar(0), longer, bass(1), longer, guitar(0), dotted],
+    "q.\nbass: re q",
+  ],
+])("edits of one part in a row leave an upbeat as if made at once: %s", (_, before, steps, after) =>
+  expectEdited(before, steps, after),
+);
+
+test.each([
+  ["where the cursor is", collapseTo(bass(0))],
+  ["from selected notes on", { anchor: bass(0), focus: at(1, 0, 1) }],
+])("a rest that was put into one part %s stays when a dialog or a client edits another", (_, selection) => {
+  const store = opened("e e e | w\nbass: e e | w");
+  store.setSelection(selection);
+  store.apply(insertBeat());
+  store.apply((state) => shorter({ ...state, selection: collapseTo(guitar(0)) }));
+  expect(store.getState().model).toEqual(pickup("s rs e e | w\nbass: re e e | w"));
+});
+
+test.each<[string, string, Steps, string]>([
   [
     "the first",
     "e@1:1 e@1:2\nbass: q",
@@ -89,7 +126,7 @@ test.each<[string, string, Steps, string]>([
 
 test.each<[string, EditCommand, string]>([
   ["a deleted note", deleteNote(), "re q"],
-  ["a shorter one", keepTime(changeDuration("shorter")), "s rs q"],
+  ["a shorter one", shorter, "s rs q"],
 ])("%s leaves the other parts of an upbeat alone", (_, command, after) =>
   expectEdited("e q\nbass: re q", [guitar(0), command], `${after}\nbass: re q`),
 );
@@ -110,6 +147,19 @@ test("a length chosen at a rest in front of an upbeat is that of the next note, 
   store.setSelection(collapseTo(lower(0)));
   store.apply(applyInputDuration("half"));
   expect(store.getState()).toMatchObject({ model, inputLength: { duration: "half" } });
+});
+
+test("where nobody else plays, a note put before an upbeat gets the length that was chosen for it", () =>
+  expectEdited("e", [guitar(0), insertBeat(), applyInputDuration("quarter"), fret], "q@1:3 e"));
+
+test("rests in front of an upbeat that are selected with its notes make nobody wait", () => {
+  const store = opened("q q\nbass: rq e e");
+  store.setSelection({ anchor: bass(0), focus: bass(2) });
+  store.apply(longer);
+  expect(store.getState()).toMatchObject({
+    model: pickup("q q\nbass: q q"),
+    selection: { anchor: bass(0), focus: bass(1) },
+  });
 });
 
 test("two digits behind the last note of an upbeat make one step, also where that loses rests in front", () => {

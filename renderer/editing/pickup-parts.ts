@@ -3,22 +3,24 @@ import {
   type BeatModel,
   type CommandResult,
   clampSelection,
-  type EditState,
   groupVoiceTuplets,
+  isCollapsed,
   isPickup,
   isPlainRest,
   isSameValue,
   isSameVoice,
   isSilent,
+  placeAfter,
   type Selection,
+  type SongChange,
   type SongModel,
-  selectionAfter,
   TICK_TOLERANCE,
   timeSignatureAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
+import { type SongWithHistory, stepsTo } from "./history.ts";
 import { restsInFront, restsLasting } from "./rests.ts";
-import { keyOfPlace, spliceAt, spliceBeats, startOfSelection } from "./steps.ts";
+import { keyOfPlace, spliceAt, spliceBeats } from "./steps.ts";
 
 /*
  * The parts of a pickup, all voices that play in it, lead to one bar line. Where one gets longer or shorter, rests in front
@@ -29,32 +31,67 @@ import { keyOfPlace, spliceAt, spliceBeats, startOfSelection } from "./steps.ts"
  * For every edit: where a part makes the pickup longer, the others begin later by that. Where a rest is put before a note that
  * has one already, which the others need no more, the song stays as it was, and the cursor goes to that rest.
  */
-export function alignPickups({ model: before, selection }: EditState, result: CommandResult): CommandResult {
-  const kept = withOthersDelayed(before, result);
+export function alignPickups(state: SongWithHistory, result: CommandResult): CommandResult {
+  const { model: before, selection } = state;
+  const kept = withOthersDelayed(state, result);
   if (kept === result || !isSameValue(kept.model, before)) return kept;
   const { focus } = kept.selection;
   const isRestBefore = isSameValue(selection.focus, { ...focus, beatIndex: focus.beatIndex + 1 });
   return isRestBefore
     ? { ...kept, model: before }
-    : withOthersDelayed(before, result, Number.POSITIVE_INFINITY);
+    : withOthersDelayed(state, result, Number.POSITIVE_INFINITY);
 }
 
-/** Selected rests stay: they are there to be written on. */
-const withOthersDelayed = (before: SongModel, result: CommandResult, silence?: number): CommandResult =>
-  result.model.masterBars.reduce((kept, masterBar, barIndex) => {
-    if (!isPickup(masterBar) || !isPickup(before.masterBars[barIndex])) return kept;
-    const old = partsOf(before, barIndex);
+/** A rest under the cursor stays: it is there to be written on. */
+const withOthersDelayed = (state: SongWithHistory, result: CommandResult, silence?: number): CommandResult =>
+  result.model.masterBars.reduce((led, masterBar, barIndex) => {
+    if (!isPickup(masterBar) || !isPickup(state.model.masterBars[barIndex])) return led;
+    const now = partsOf(state.model, barIndex);
+    const edited = partsOf(led.model, barIndex);
+    const others = edited.filter(({ beats }) => now.some((part) => part.beats === beats));
+    if (others.length === Math.max(now.length, edited.length)) return led;
+    const old = partsBeforeRow(state, barIndex, others);
+    const kept = others.reduce((song, part) => withRestsOf(song, part, old), led);
     const parts = partsOf(kept.model, barIndex);
     const gained = longest(parts) - longest(old);
     if (old.length === 0 || gained <= TICK_TOLERANCE) return kept;
-    const { focus: start } = startOfSelection(result.selection);
+    const { focus } = result.selection;
     const delayed = parts.map((part) => {
-      const delay = old.some(({ beats }) => beats === part.beats) ? gained : 0;
-      const end = isSameVoice(start, part) ? start.beatIndex : part.beats.length;
-      return { part, delay, silence: silenceOf(part, end) + delay };
+      const delay = others.some((other) => isSameVoice(other, part)) ? gained : 0;
+      const isAtCursor = isCollapsed(result.selection) && isSameVoice(focus, part);
+      return { part, delay, silence: silenceOf(part, isAtCursor ? focus.beatIndex : undefined) + delay };
     });
-    return withDelays(kept, delayed, silence ?? commonSilence(old));
+    return withDelays(kept, delayed, silence ?? commonSilence(now));
   }, result);
+
+/**
+ * What the pickup held before several edits of one part in a row, if the others did nothing but wait since then. So these edits are
+ * as if made at once, and nobody waits for a length that is gone.
+ */
+function partsBeforeRow(state: SongWithHistory, barIndex: number, others: readonly Part[]): readonly Part[] {
+  const isOther = (place: BeatAddress) => others.some((part) => isSameVoice(part, place));
+  const steps = stepsTo(state);
+  const last = steps.findLastIndex(
+    ({ isByClient, end }) => isByClient || isOther(end.anchor) || isOther(end.focus),
+  );
+  const first = partsOf(steps[last + 1]?.model ?? state.model, barIndex);
+  const isWaiting = (part: Part) =>
+    first.some(
+      (old) =>
+        isSameVoice(old, part) &&
+        restTicks(old) <= restTicks(part) &&
+        isSameValue(musicOf(old), musicOf(part)),
+    );
+  return others.every(isWaiting) ? first : partsOf(state.model, barIndex);
+}
+
+/** The result with the rests in front of a part that it had among the old ones. */
+function withRestsOf(result: CommandResult, part: Part, parts: readonly Part[]): CommandResult {
+  const old = parts.find((other) => isSameVoice(other, part))!;
+  return isSameValue(old.beats, part.beats)
+    ? result
+    : spliceBeats(result, part, restCount(part), old.beats.slice(0, restCount(old)));
+}
 
 /**
  * For beats that went from the place on, with their time: a rest in front of their part has those behind them begin when they
@@ -110,6 +147,8 @@ const longest = (parts: readonly Part[]): number => Math.max(0, ...parts.map(voi
 /** How many rests the part begins with. */
 const restCount = ({ beats }: Part): number => beats.findIndex((beat) => !isPlainRest(beat));
 
+const musicOf = (part: Part) => part.beats.slice(restCount(part));
+
 const restTicks = (part: Part): number => voiceTotalTicks({ beats: part.beats.slice(0, restCount(part)) });
 
 /** The same up to a beat, and without rests that a tuplet needs. */
@@ -159,14 +198,15 @@ function withDelays(
     if (!rests) return led;
     const change = { beats: [spliceAt(part, 0, rests.removed, rests.added.length)] };
     const moved = spliceBeats(led, part, rests.removed, rests.added);
-    return withPlaces(moved, (at) => selectionAfter([change], at));
+    return withPlaces(moved, change);
   }, result);
 }
 
 /** The result with all places that it names where they are now. */
-function withPlaces(result: CommandResult, placeAfter: (at: Selection) => Selection): CommandResult {
+function withPlaces(result: CommandResult, change: SongChange): CommandResult {
   const { model, selection, opposite, deed, coalesceKey } = result;
-  const follow = (at: Selection) => clampSelection(model, placeAfter(at));
+  const follow = ({ anchor, focus }: Selection) =>
+    clampSelection(model, { anchor: placeAfter(change, anchor), focus: placeAfter(change, focus) });
   const [place, now] = [selection, follow(selection)].map(({ focus }) => keyOfPlace(focus));
   return {
     ...result,

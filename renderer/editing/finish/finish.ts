@@ -106,7 +106,7 @@ const toldBy = ({ label, coalesceKey, inputLength, lengths }: CommandResult) => 
 });
 
 /** What was written into bars that repeat others, and into pickups. Where bars or tracks come and go, nothing is. */
-function keepWritten(state: EditState, result: CommandResult): CommandResult {
+function keepWritten(state: SongWithHistory, result: CommandResult): CommandResult {
   if (result.change?.bars || result.change?.tracks) return result;
   const model = fitPickups(state.model, endWrittenSimiles(state.model, result));
   return alignPickups(state, { ...result, model });
