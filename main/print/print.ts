@@ -106,9 +106,14 @@ export const printToPdfOptions = (
     !printsEngraveFooter && { header: "<span></span>", footer: pageNumberFooter }),
 });
 
-/** The paper that the user chose; whatever is not Letter is A4. */
+const pageSizes: Readonly<Record<PrintOptions["paper"], PdfOptions["pageSize"]>> = {
+  a4: "A4",
+  letter: "Letter",
+};
+
+/** The paper that the user chose; what is none of the sizes is A4. */
 const paperOf = ({ paper, landscape }: PrintOptions) => ({
-  pageSize: paper === "letter" ? ("Letter" as const) : ("A4" as const),
+  pageSize: Object.hasOwn(pageSizes, paper) ? pageSizes[paper] : "A4",
   landscape: landscape === true,
 });
 

@@ -22,6 +22,7 @@ import {
   dialogStore,
   MAX_PDF_SCALE,
   MIN_PDF_SCALE,
+  PAPERS,
   pdfPreferencesOf,
   translateWarning,
   uiSettingsStore,
@@ -95,10 +96,7 @@ export function PdfExportDialog() {
       <Setting label={t("dialog.pdf.paper")}>
         <SegmentedControl
           ariaLabel={t("dialog.pdf.paperA11y")}
-          options={[
-            { value: "a4", label: "A4" },
-            { value: "letter", label: "Letter" },
-          ]}
+          options={PAPERS}
           value={choice.paper}
           onChange={(paper) => change({ paper })}
         />

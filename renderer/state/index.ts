@@ -63,6 +63,7 @@ export {
   MIN_AUTOSAVE_SECONDS,
   MIN_PDF_SCALE,
   MIN_VISIBLE_FRETS,
+  PAPERS,
   pdfPreferencesOf,
   type UiSettingsFields,
   uiSettingsStore,

@@ -280,13 +280,23 @@ const LEGACY_DISPLAY_SCALE_FACTOR = 1.2;
 /** In lower windows the audio output section would push the tracks out of sight. */
 const ROOMY_WINDOW_HEIGHT = 860;
 
+type Paper = PdfPreferences["paper"];
+
+const PAPER_NAMES: Readonly<Record<Paper, string>> = { a4: "A4", letter: "Letter" };
+
+/** The sizes of paper to choose from. They are called alike in every language. */
+export const PAPERS = (Object.keys(PAPER_NAMES) as Paper[]).map((value) => ({
+  value,
+  label: PAPER_NAMES[value],
+}));
+
 /** Reads stored preferences, whatever their shape: each field by itself, with its default where it is unusable. */
 function sanitizePdfPreferences(stored: unknown): PdfPreferences {
   const values = isRecord(stored) ? stored : {};
   const flagOf = (name: "landscape" | "includeHeader" | "includePageNumbers") =>
     flag(values[name]) ?? defaultPdfPreferences[name];
   return {
-    paper: values.paper === "letter" ? "letter" : "a4",
+    paper: PAPERS.find(({ value }) => value === values.paper)?.value ?? defaultPdfPreferences.paper,
     scale: Number.isFinite(values.scale) ? clampScale(values.scale as number) : defaultPdfPreferences.scale,
     landscape: flagOf("landscape"),
     includeHeader: flagOf("includeHeader"),

@@ -6,6 +6,7 @@ import {
   type TimeSignature,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
+import { byWord } from "../by-word.ts";
 import { glyph } from "../draw.ts";
 import {
   accidentalGlyph,
@@ -68,13 +69,13 @@ function measureClef(clef: Clef, ottava: Ottava | undefined, lineCount: number):
   };
 }
 
-const CLEFS: ReadonlyMap<Clef, GlyphName> = new Map([
-  ["g2", "gClef"],
-  ["f4", "fClef"],
-  ["c3", "cClef"],
-  ["c4", "cClef"],
-  ["neutral", "unpitchedPercussionClef1"],
-]);
+const CLEFS = byWord<Clef, GlyphName>({
+  g2: "gClef",
+  f4: "fClef",
+  c3: "cClef",
+  c4: "cClef",
+  neutral: "unpitchedPercussionClef1",
+});
 
 /** The clefs that have a glyph of their own with the ottava mark in it. */
 const OTTAVA_CLEFS: ReadonlyMap<string, GlyphName> = new Map([
@@ -90,12 +91,12 @@ const OTTAVA_CLEFS: ReadonlyMap<string, GlyphName> = new Map([
   ["c4:8vb", "cClef8vb"],
 ]);
 
-const OTTAVA_MARKS: ReadonlyMap<Ottava, { readonly glyph: GlyphName; readonly above: boolean }> = new Map([
-  ["15ma", { glyph: "clef15", above: true }],
-  ["8va", { glyph: "clef8", above: true }],
-  ["8vb", { glyph: "clef8", above: false }],
-  ["15mb", { glyph: "clef15", above: false }],
-]);
+const OTTAVA_MARKS = byWord<Ottava, { readonly glyph: GlyphName; readonly above: boolean }>({
+  "15ma": { glyph: "clef15", above: true },
+  "8va": { glyph: "clef8", above: true },
+  "8vb": { glyph: "clef8", above: false },
+  "15mb": { glyph: "clef15", above: false },
+});
 
 /** The accidentals of a key, then the naturals that cancel the key before it. */
 function measureKeySignature(clef: Clef, key: number, previousKey: number): KeySignatureLayout {

@@ -1,3 +1,4 @@
+import type { SlideIn, SlideOut } from "@quavrelle/model";
 import {
   type CurvePrimitive,
   type GlyphPrimitive,
@@ -7,6 +8,7 @@ import {
   type Primitive,
   type TextPrimitive,
 } from "@quavrelle/paint";
+import { byWord } from "../by-word.ts";
 import { glyph, type Ink, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { staffBottomOf } from "../staves.ts";
@@ -268,14 +270,14 @@ interface SlideShape {
   readonly isWavy?: true;
 }
 
-const SHAPES: ReadonlyMap<string, SlideShape> = new Map<string, SlideShape>([
-  ["fromBelow", { side: "before", rises: true }],
-  ["fromAbove", { side: "before", rises: false }],
-  ["outUp", { side: "after", rises: true }],
-  ["outDown", { side: "after", rises: false }],
-  ["pickSlideUp", { side: "after", rises: true, isWavy: true }],
-  ["pickSlideDown", { side: "after", rises: false, isWavy: true }],
-]);
+const SHAPES = byWord<SlideIn | Exclude<SlideOut, "shift" | "legato">, SlideShape>({
+  fromBelow: { side: "before", rises: true },
+  fromAbove: { side: "before", rises: false },
+  outUp: { side: "after", rises: true },
+  outDown: { side: "after", rises: false },
+  pickSlideUp: { side: "after", rises: true, isWavy: true },
+  pickSlideDown: { side: "after", rises: false, isWavy: true },
+});
 
 /** A wavy line that climbs or falls by `rise` over a width, in whole waves. */
 function emitWave(x: number, y: number, width: number, rise: number, px: number): readonly GlyphPrimitive[] {

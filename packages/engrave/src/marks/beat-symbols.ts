@@ -1,4 +1,14 @@
-import { type BarModel, type BeatModel, beatStarts, type StrumDirection } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  beatStarts,
+  type Dynamics,
+  type Fade,
+  type Ornament,
+  type PickStroke,
+  type StrumDirection,
+  type Wah,
+} from "@quavrelle/model";
 import {
   type GlyphName,
   type GlyphPrimitive,
@@ -332,10 +342,13 @@ const textSymbol = (text: string): EffectSymbol => ({ kind: "text", text });
 /** Glyphs by the song's words. A word that a file made up has none, and nothing is drawn for it. */
 type Vocabulary = ReadonlyMap<unknown, EffectSymbol>;
 
-const vocabulary = (glyphs: Readonly<Record<string, GlyphName>>, frame?: GlyphName): Vocabulary =>
-  new Map(Object.entries(glyphs).map(([word, name]) => [word, glyphSymbol(name, 1, frame)]));
+const vocabulary = <Word extends string>(
+  glyphs: Readonly<Record<Word, GlyphName>>,
+  frame?: GlyphName,
+): Vocabulary =>
+  new Map(Object.entries<GlyphName>(glyphs).map(([word, name]) => [word, glyphSymbol(name, 1, frame)]));
 
-const DYNAMICS = vocabulary(
+const DYNAMICS = vocabulary<Dynamics>(
   {
     ppp: "dynamicPPP",
     pp: "dynamicPP",
@@ -349,17 +362,17 @@ const DYNAMICS = vocabulary(
   "dynamicMF",
 );
 
-const FADES = vocabulary({
+const FADES = vocabulary<Fade>({
   fadeIn: "guitarFadeIn",
   fadeOut: "guitarFadeOut",
   volumeSwell: "guitarVolumeSwell",
 });
 
-const PICK_STROKES = vocabulary({ up: "stringsUpBow", down: "stringsDownBow" });
+const PICK_STROKES = vocabulary<PickStroke>({ up: "stringsUpBow", down: "stringsDownBow" });
 
-const WAHS = vocabulary({ open: "guitarOpenPedal", closed: "guitarClosePedal" });
+const WAHS = vocabulary<Wah>({ open: "guitarOpenPedal", closed: "guitarClosePedal" });
 
-const ORNAMENTS = vocabulary({
+const ORNAMENTS = vocabulary<Ornament>({
   turn: "ornamentTurn",
   invertedTurn: "ornamentTurnInverted",
   upperMordent: "ornamentShortTrill",

@@ -1,5 +1,6 @@
-import type { Fermata } from "@quavrelle/model";
+import type { Fermata, FermataType } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { byWord } from "../by-word.ts";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { columnOnTimeX } from "../places.ts";
@@ -25,11 +26,11 @@ interface FermataLayout {
 
 const NO_FERMATA: FermataLayout = { placements: [], height: 0 };
 
-const GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
-  ["short", "fermataShortAbove"],
-  ["medium", "fermataAbove"],
-  ["long", "fermataLongAbove"],
-]);
+const GLYPHS = byWord<FermataType, GlyphName>({
+  short: "fermataShortAbove",
+  medium: "fermataAbove",
+  long: "fermataLongAbove",
+});
 
 function measureFermata(
   fermatas: readonly Fermata[] | undefined,

@@ -3,13 +3,16 @@ import {
   type BeatModel,
   beatStarts,
   CRESCENDOS,
+  type HarmonicType,
   isStringNote,
   type NoteModel,
   neighbourInKey,
+  type Ottava,
   resolveSpelling,
   writtenPitch,
 } from "@quavrelle/model";
 import { type GlyphName, isGlyphName } from "@quavrelle/paint";
+import { byWord } from "../by-word.ts";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { accidentalGlyph } from "../pitch/accidentals.ts";
@@ -186,21 +189,21 @@ const known = (word: string | undefined, words: { has(word: string): boolean }) 
 /** A let ring that lasts the whole piece. */
 export const THROUGHOUT = "throughout";
 
-const HARMONIC_LABELS: ReadonlyMap<string, string> = new Map([
-  ["natural", "N.H."],
-  ["artificial", "A.H."],
-  ["pinch", "P.H."],
-  ["tap", "T.H."],
-  ["semi", "S.H."],
-  ["feedback", "Fdbk."],
-]);
+const HARMONIC_LABELS = byWord<HarmonicType, string>({
+  natural: "N.H.",
+  artificial: "A.H.",
+  pinch: "P.H.",
+  tap: "T.H.",
+  semi: "S.H.",
+  feedback: "Fdbk.",
+});
 
-const OTTAVA_GLYPHS: ReadonlyMap<string, GlyphName> = new Map([
-  ["15ma", "quindicesimaAlta"],
-  ["8va", "ottavaAlta"],
-  ["8vb", "ottavaBassaVb"],
-  ["15mb", "quindicesimaBassaMb"],
-]);
+const OTTAVA_GLYPHS = byWord<Ottava, GlyphName>({
+  "15ma": "quindicesimaAlta",
+  "8va": "ottavaAlta",
+  "8vb": "ottavaBassaVb",
+  "15mb": "quindicesimaBassaMb",
+});
 
 const HAIRPINS: ReadonlySet<string> = new Set(CRESCENDOS);
 

@@ -12,6 +12,7 @@ import {
   staffSteps,
 } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
+import { byWord } from "../by-word.ts";
 import { boundedSteps } from "../heads.ts";
 import type { CarriedBend } from "../types/bends.ts";
 
@@ -152,13 +153,13 @@ interface ClefPlace {
 
 const TREBLE: ClefPlace = { keyBase: 1, glyph: 6 };
 
-const CLEF_PLACES: ReadonlyMap<Clef, ClefPlace> = new Map([
-  ["g2", TREBLE],
-  ["f4", { keyBase: 3, glyph: 2 }],
-  ["c3", { keyBase: 2, glyph: 4 }],
-  ["c4", { keyBase: 0, glyph: 2 }],
-  ["neutral", { keyBase: 0, glyph: undefined }],
-]);
+const CLEF_PLACES = byWord<Clef, ClefPlace>({
+  g2: TREBLE,
+  f4: { keyBase: 3, glyph: 2 },
+  c3: { keyBase: 2, glyph: 4 },
+  c4: { keyBase: 0, glyph: 2 },
+  neutral: { keyBase: 0, glyph: undefined },
+});
 
 /** A clef that a file made up counts as the treble clef. */
 const placeOf = (clef: Clef): ClefPlace => CLEF_PLACES.get(clef) ?? TREBLE;

@@ -13,6 +13,7 @@ import {
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import { whammyPointsOf } from "../bends/shapes.ts";
+import { byWord } from "../by-word.ts";
 import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../heads.ts";
 import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
@@ -248,22 +249,22 @@ export function emptyStaffBeat(
   };
 }
 
-const LEFT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
-  ["noneOrDead", "fingering0"],
-  ["thumb", "fingeringTLower"],
-  ["index", "fingering1"],
-  ["middle", "fingering2"],
-  ["annular", "fingering3"],
-  ["little", "fingering4"],
-]);
+const LEFT_HAND = byWord<Finger, GlyphName>({
+  noneOrDead: "fingering0",
+  thumb: "fingeringTLower",
+  index: "fingering1",
+  middle: "fingering2",
+  annular: "fingering3",
+  little: "fingering4",
+});
 
-const RIGHT_HAND: ReadonlyMap<Finger | undefined, GlyphName> = new Map([
-  ["thumb", "fingeringPLower"],
-  ["index", "fingeringILower"],
-  ["middle", "fingeringMLower"],
-  ["annular", "fingeringALower"],
-  ["little", "fingeringCLower"],
-]);
+const RIGHT_HAND = byWord<Exclude<Finger, "noneOrDead">, GlyphName>({
+  thumb: "fingeringPLower",
+  index: "fingeringILower",
+  middle: "fingeringMLower",
+  annular: "fingeringALower",
+  little: "fingeringCLower",
+});
 
 const NO_FINGERS: readonly GlyphName[] = [];
 
@@ -274,11 +275,11 @@ function fingeringGlyphsOf({ fingering }: NoteModel): readonly GlyphName[] {
   return hands.filter((glyph) => glyph !== undefined);
 }
 
-const ARTICULATIONS: ReadonlyMap<Accent | undefined, ArticulationName> = new Map([
-  ["normal", "accent"],
-  ["heavy", "marcato"],
-  ["tenuto", "tenuto"],
-]);
+const ARTICULATIONS = byWord<Accent, ArticulationName>({
+  normal: "accent",
+  heavy: "marcato",
+  tenuto: "tenuto",
+});
 
 const NO_ARTICULATIONS: readonly ArticulationName[] = [];
 
