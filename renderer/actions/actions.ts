@@ -106,6 +106,7 @@ import {
   trackLabel,
   uiSettingsStore,
   windowStore,
+  withdrawError,
 } from "../state/index.ts";
 import { toggleBottomPanel } from "./bottom-panel-state.ts";
 import { jumpToIssue, nextBarFillIssue, prevBarFillIssue } from "./jumps.ts";
@@ -252,8 +253,10 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "play.fromCursor": withPlayer((player) => {
     const { selection } = scoreStore.getState();
     const { focus } = isCollapsed(selection) ? selection : startOfSelection(selection);
-    if (player.seekToAddress(focus)) player.play();
-    else showError(getTranslator().t("app.error.neverPlayed"));
+    const reason = getTranslator().t("app.error.neverPlayed");
+    if (!player.seekToAddress(focus)) return showError(reason);
+    withdrawError(reason);
+    player.play();
   }),
   "play.loop": { run: playbackStore.toggleLoop, isOn: ({ isLoopEnabled }) => isLoopEnabled === true },
   "play.metronome": { run: playbackStore.toggleMetronome },

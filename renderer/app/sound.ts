@@ -20,7 +20,6 @@ import {
   pedalboardStore,
 } from "../sound/index.ts";
 import {
-  clearError,
   detailOf,
   drumHitStore,
   type End,
@@ -34,6 +33,7 @@ import {
   showError,
   whenSettingsHydrated,
   windowStore,
+  withdrawError,
 } from "../state/index.ts";
 
 /** On the page's clock: the sound is being built, and music waits for it. Not for ever, as it may never come. */
@@ -109,7 +109,7 @@ function explainSilence(engine: PedalboardEngine): End {
   engine.setDeviceListener((isMissingNow) => {
     if (isMissingNow === isMissing) return;
     isMissing = isMissingNow;
-    if (!isMissing && windowStore.getState().error === reason()) clearError();
+    if (!isMissing) withdrawError(reason());
     explain();
   });
   return observe(playbackStore, ({ isPlaying }) => isPlaying, explain);

@@ -7,7 +7,7 @@ import {
   type Selection,
   toMainBeat,
 } from "@quavrelle/model";
-import { clearError, getTranslator, showError, windowStore } from "../state/index.ts";
+import { getTranslator, showError, withdrawError } from "../state/index.ts";
 import {
   copiedSelection,
   extractBeats,
@@ -92,7 +92,7 @@ function tellOfMisfit(misfit: `app.error.paste${"Misfit" | "Strings" | "SomeStri
   const unsubscribe = scoreStore.subscribe(({ model }, before) => {
     if (model === before.model) return;
     unsubscribe();
-    if (windowStore.getState().error === text) clearError();
+    withdrawError(text);
   });
 }
 

@@ -1,14 +1,7 @@
 import type { SongModel } from "@quavrelle/model";
 import { documentViewStore, type ScoreFields, scoreStore } from "../editing/index.ts";
 import { heardSong } from "../sound/index.ts";
-import {
-  clearError,
-  detailOf,
-  getTranslator,
-  showError,
-  uiSettingsStore,
-  windowStore,
-} from "../state/index.ts";
+import { detailOf, getTranslator, showError, uiSettingsStore, withdrawError } from "../state/index.ts";
 import { autosaveSettled } from "./autosave-requests.ts";
 import { nativeFileInSteps, UnsavableDocumentError } from "./documents.ts";
 import { versionTimes } from "./file-version.ts";
@@ -197,7 +190,7 @@ function* write(song: SongModel, key: string): Generator<void, void> {
 }
 
 function withdrawComplaint(): void {
-  if (kept.complaint !== null && windowStore.getState().error === kept.complaint) clearError();
+  if (kept.complaint !== null) withdrawError(kept.complaint);
   kept.complaint = null;
 }
 

@@ -64,11 +64,15 @@ test.each<[string, Selection, CursorPosition]>([
   expect(seekToAddress).toHaveBeenCalledExactlyOnceWith(start);
 });
 
-test("a bar that the song never gets to isn't played", async () => {
+test("a bar that the song never gets to isn't played, and the window says so until another one is", async () => {
   const { port, calls } = fakePort();
-  windowStore.setState({ sequencePort: port });
+  const seekToAddress = vi.fn().mockReturnValueOnce(false).mockReturnValue(true);
+  windowStore.setState({ sequencePort: Object.create(port, { seekToAddress: { value: seekToAddress } }) });
   show(<PlayerControls />);
   await button("Play from Cursor (Enter)").click();
-  expect(calls.at(-1)).toMatch(/^seekToAddress/);
   expect(windowStore.getState().error).toBe("The song never gets to this bar.");
+  expect(calls).not.toContain("play");
+  await button("Play from Cursor (Enter)").click();
+  expect(windowStore.getState().error).toBeNull();
+  expect(calls).toContain("play");
 });

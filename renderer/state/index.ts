@@ -79,4 +79,5 @@ export {
   type UnsavedPrompt,
   type WindowFields,
   windowStore,
+  withdrawError,
 } from "./window-store.ts";

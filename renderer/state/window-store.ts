@@ -95,6 +95,11 @@ export const showError = (error: string): void => windowStore.setState({ error }
 
 export const clearError = (): void => windowStore.setState({ error: null });
 
+/** Takes the text out of the banner, unless that says something else by now. */
+export function withdrawError(error: string): void {
+  if (windowStore.getState().error === error) clearError();
+}
+
 /** Logs the failure and shows its message with the error's own words in it. */
 export function reportFailure(log: string, key: MessageKey, error: unknown): void {
   console.error(log, error);
