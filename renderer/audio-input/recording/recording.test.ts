@@ -102,7 +102,7 @@ const played = (
   startTick: number,
   endTick: number,
   place: { string: number; fret: number } | null = { string: 1, fret: 0 },
-) => ({ startTick, endTick, midi: 64, place });
+) => ({ startTick, endTick, heldTick: endTick - 1, midi: 64, place });
 const recorded = (text: string, notes: ReturnType<typeof played>[], from = at(0)) => {
   const model = deepFreeze(song(text));
   return recordTakeCommand(notes, from)({ model, selection: collapseTo(from) });
@@ -134,6 +134,14 @@ test.each<
     at(0),
     "q rq rh",
     at(0, 2),
+  ],
+  [
+    "up to the last note that the instrument has",
+    "w | q q q q",
+    [played(0, 3840), played(3840, 4800, null)],
+    at(0),
+    "w | q q q q",
+    at(1),
   ],
   ["into the second voice", "w", [played(0, 3840)], at(0, 0, 0, 1), "w / w", at(0, 0, 0, 1)],
   [

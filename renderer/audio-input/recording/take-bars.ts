@@ -37,8 +37,8 @@ import type { FretPosition } from "../positions.ts";
 interface QuantizedTakeNote extends Omit<TakeOnset, "time"> {
   readonly startTick: number;
   readonly endTick: number;
-  /** Of the last note: how long it was surely held. It takes no bar that begins later, since music may stand there. */
-  readonly heldTick?: number;
+  /** Until when it was surely held. As the last note it takes no bar that begins later, since music may stand there. */
+  readonly heldTick: number;
 }
 
 export const GRID_TICKS: Readonly<Record<RecordingGrid, number>> = {
@@ -81,11 +81,13 @@ export function quantizeTake(
     const next = kept[index + 1];
     const silence = silences.find((moment) => moment > time && (!next || moment < next.time));
     const end = silence === undefined ? (next?.startTick ?? snap(stoppedAt)) : snap(silence);
-    const endTick = Math.max(note.startTick + gridTicks, end);
-    if (next) return { ...note, endTick };
-    // What still rings when the take is stopped doesn't tell how long it was meant.
+    // What rings on doesn't tell how long it was meant.
     const heldUntil = silence === undefined ? time : silence - Math.max(secondsPerQuarter, RELEASE_SECONDS);
-    return { ...note, endTick, heldTick: ticksAt(heldUntil) };
+    return {
+      ...note,
+      endTick: Math.max(note.startTick + gridTicks, end),
+      heldTick: Math.max(note.startTick, ticksAt(heldUntil)),
+    };
   });
 }
 
@@ -104,7 +106,7 @@ export const recordTakeCommand =
   ({ model }) => {
     const { trackIndex, barIndex: startBar, voiceIndex } = cursor;
     const bars = takeBars(model, startBar, notes);
-    if (!notes.some(({ place }) => place) || !model.tracks[trackIndex]) return null;
+    if (bars.length === 0 || !model.tracks[trackIndex]) return null;
     const capacityOf = createCapacityResolver(model);
     const voices = bars.map((_, index) => ({
       trackIndex,
@@ -131,6 +133,7 @@ export const recordTakeCommand =
 export const takeBarCount = (song: SongModel, startBar: number, notes: readonly PlacedTakeNote[]): number =>
   takeBars(song, startBar, notes).length;
 
+/** Up to the last note that the instrument has: what a microphone hears behind it, as clicks, takes no music. */
 function takeBars(
   song: SongModel,
   startBar: number,
@@ -138,10 +141,9 @@ function takeBars(
 ): readonly (readonly BeatModel[])[] {
   const capacityOf = createCapacityResolver(song);
   const signatureOf = createSignatureResolver(song);
-  const { startTick = -1, endTick = 0, heldTick = endTick - 1 } = notes.at(-1) ?? {};
-  const lastStart = Math.max(startTick, heldTick);
+  const { heldTick } = notes.findLast(({ place }) => place) ?? { heldTick: -1 };
   const bars: (readonly BeatModel[])[] = [];
-  for (let start = 0; start <= lastStart; ) {
+  for (let start = 0; start <= heldTick; ) {
     const barIndex = startBar + bars.length;
     const capacity = capacityOf(barIndex);
     bars.push(fillBar(notes, start, capacity, signatureOf(barIndex)));
