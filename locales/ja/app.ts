@@ -49,7 +49,7 @@ export const app = {
   "app.error.unreadableSong": "ファイルが壊れているか、Quavrelle の曲ではありません。",
   "app.error.unfitSong": "この曲には誤りがあり、開けません。{detail}",
   "app.error.endlessSong": "リピートとジャンプが循環していて、曲が終わりません。",
-  "app.error.neverPlayed": "曲はこの小節に到達しません。",
+  "app.error.neverPlayed": "この小節は、曲の中で演奏されません。",
   "app.error.songTooLong": "曲が長すぎて再生できません。",
   "app.error.wavTooLong": "曲が長すぎて WAV ファイルに収まりません。",
   "app.error.exportBusy": "別のオーディオファイルを書き出しています。終わってからもう一度お試しください。",
