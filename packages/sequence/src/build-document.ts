@@ -238,8 +238,8 @@ export function beatUnitTicks({ numerator, denominator }: TimeSignature): number
 }
 
 /**
- * Says when a beat is played, in seconds: that time that its bar is played, or the first. Null when it doesn't exist or is never
- * played. Behind its last beat a voice is silent up to the end of the bar.
+ * Says when a beat is played, in seconds: in one of the times that its bar is, by default the first. Null when it doesn't exist
+ * or is never played. Behind its last beat a voice is silent up to the end of the bar.
  */
 export function createBeatTimes(
   song: SongModel,

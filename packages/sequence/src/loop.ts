@@ -43,6 +43,7 @@ function wayThrough(song: SongModel, instances: readonly BarInstance[], { start,
   for (const bar of instances) {
     const { barIndex } = bar;
     if (barIndex < start.barIndex || barIndex > end.barIndex) way = { ...way, others: way.others + 1 };
+    // While the music hasn't left the loop, its first bar comes again as a repeat.
     const isStart = barIndex === start.barIndex && (way.others > 0 || !hasWholeFirstBar);
     if (isStart) way = { from: bar, others: 0 };
     if (barIndex !== end.barIndex || !way.from) continue;
