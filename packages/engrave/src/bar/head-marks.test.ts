@@ -27,3 +27,9 @@ test("the accent of a lower voice gives way downwards", () => {
   const { accent, heads } = accentOf("h@1:3 h / q@2:3+accent=normal q@2:3 h");
   expect(accent.y).toBeGreaterThan(Math.max(...heads.map(({ y }) => y)) + 3);
 });
+
+test("a cymbal of the lower voice has its accent above it, not on the bass drum", () => {
+  const model = song("drums: q@1 q h / q@14+accent=normal q@3 h");
+  const marks = drawnGlyphs(model, "articAccentAbove", "noteheadXBlack").toSorted((a, b) => a.y - b.y);
+  expect(marks.map(({ glyph }) => glyph)).toEqual(["articAccentAbove", "noteheadXBlack"]);
+});

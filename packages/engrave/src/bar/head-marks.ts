@@ -113,7 +113,7 @@ const LINE_MARGIN = 0.4;
 
 /**
  * Beats whose articulations would stand on the notes or rests of another voice have them at the end of their stems, if
- * no tuplet is written there. So have all drums that several voices share: hands are accented above the staff.
+ * no tuplet is written there. So have drums whose articulations would stand in the staff: hands are accented above it.
  */
 export function clearOfOtherVoices(
   staffBeats: readonly StaffBeat[],
@@ -150,8 +150,9 @@ export function clearOfOtherVoices(
       const { top, bottom } = restSpan({ duration, restOffset }, staff);
       return restOffset * outwards > 0 && outwards * ((side === "below" ? top : bottom) - end) < 0;
     };
+    const isInStaff = side === "below" ? start < lineCount - 1 : start > 0;
     const isCovered =
-      staff.kind === "percussion" ||
+      (staff.kind === "percussion" && isInStaff) ||
       staffBeats.some(
         (other) =>
           other.voiceIndex !== voiceIndex &&
