@@ -2,6 +2,7 @@ import { type CursorPosition, collapseTo, type EditCommand } from "@quavrelle/mo
 import { at, song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
+import { toggleAnacrusis } from "./bars.ts";
 import { changeDuration, deleteBeat, insertBeat, insertBeatAfter, toggleDot } from "./beats.ts";
 import { applyInputDuration, enterFret } from "./input-length.ts";
 import { keepTime } from "./keep-time.ts";
@@ -88,6 +89,15 @@ test.each<[string, string, Steps, string]>([
 ])("edits of one part in a row leave an upbeat as if made at once: %s", (_, before, steps, after) =>
   expectEdited(before, steps, after),
 );
+
+test("the first bar is made an upbeat, then one of its parts is put right: the others stay with it", () => {
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(song("e e rq rh\nbass: q rq rh"));
+  for (const edit of [toggleAnacrusis(), dotted]) store.apply(edit);
+  store.setSelection(collapseTo(guitar(1)));
+  store.apply(shorter);
+  expect(store.getState().model).toEqual(pickup("e. s\nbass: q"));
+});
 
 test.each([
   ["where the cursor is", collapseTo(bass(0))],

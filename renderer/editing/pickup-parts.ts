@@ -65,8 +65,8 @@ const withOthersDelayed = (state: SongWithHistory, result: CommandResult, silenc
   }, result);
 
 /**
- * What the pickup held before several edits of one part in a row, if the others did nothing but wait since then. So these edits are
- * as if made at once, and nobody waits for a length that is gone.
+ * What the pickup held before several edits of one part in a row, as far as the others did nothing but wait since then. So these
+ * edits are as if made at once, and nobody waits for a length that is gone.
  */
 function partsBeforeRow(state: SongWithHistory, barIndex: number, others: readonly Part[]): readonly Part[] {
   const isOther = (place: BeatAddress) => others.some((part) => isSameVoice(part, place));
@@ -74,15 +74,19 @@ function partsBeforeRow(state: SongWithHistory, barIndex: number, others: readon
   const last = steps.findLastIndex(
     ({ isByClient, end }) => isByClient || isOther(end.anchor) || isOther(end.focus),
   );
-  const first = partsOf(steps[last + 1]?.model ?? state.model, barIndex);
-  const isWaiting = (part: Part) =>
-    first.some(
-      (old) =>
-        isSameVoice(old, part) &&
-        restTicks(old) <= restTicks(part) &&
-        isSameValue(musicOf(old), musicOf(part)),
+  const haveWaitedSince = (song: SongModel) => {
+    const first = partsOf(song, barIndex);
+    return others.every((part) =>
+      first.some(
+        (old) =>
+          isSameVoice(old, part) &&
+          restTicks(old) <= restTicks(part) &&
+          isSameValue(musicOf(old), musicOf(part)),
+      ),
     );
-  return others.every(isWaiting) ? first : partsOf(state.model, barIndex);
+  };
+  const { model } = steps.slice(last + 1).find((step) => haveWaitedSince(step.model)) ?? state;
+  return partsOf(model, barIndex);
 }
 
 /** The result with the rests in front of a part that it had among the old ones. */
