@@ -165,22 +165,18 @@ export function stepsTo({ model, undoStack }: SongWithHistory): readonly History
   return later < 0 ? undoStack : undoStack.slice(0, later);
 }
 
-/** The last of them. */
-export const lastStep = (state: SongWithHistory): HistoryEntry | undefined => stepsTo(state).at(-1);
-
-/** What a place held in the last song before that `isMeant`, if nothing but edits with the label has changed it since. */
-export function heldBefore<Held>(
+/** The songs before and after each of them that has the label, the last one first. */
+export function songsAround(
   state: SongWithHistory,
   label: string,
-  heldBy: (song: SongModel) => Held,
-  isMeant: (song: SongModel) => boolean,
-): Held | undefined {
-  let later = heldBy(state.model);
-  for (const step of stepsTo(state).toReversed()) {
-    const held = heldBy(step.model);
-    if (step.label === label && isMeant(step.model)) return held;
-    if (step.label !== label && held !== later) return undefined;
-    later = held;
-  }
-  return undefined;
+): readonly (readonly [SongModel, SongModel])[] {
+  const steps = stepsTo(state);
+  return steps
+    .flatMap((step, index) =>
+      step.label === label ? [[step.model, (steps[index + 1] ?? state).model] as const] : [],
+    )
+    .reverse();
 }
+
+/** The last of them. */
+export const lastStep = (state: SongWithHistory): HistoryEntry | undefined => stepsTo(state).at(-1);

@@ -2,6 +2,7 @@ import { collapseTo } from "@quavrelle/model";
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { createPlaybackStore } from "../../state/index.ts";
+import { insertBar } from "../bar-list.ts";
 import { setKeySignature, setTimeSignature } from "../bars.ts";
 import { setFret } from "../notes.ts";
 import { createScoreStore } from "../score-store.ts";
@@ -42,6 +43,16 @@ test.each([
     ]);
   },
 );
+
+test("bars that stand behind a new one by now stay as they were, too", () => {
+  const before = withFields(song("w | w | w"), {
+    "masterBars[2].tempoChanges": [{ position: 0.75, bpm: 90 }],
+  });
+  const store = createScoreStore(createPlaybackStore());
+  store.replaceDocument(before);
+  for (const edit of [time(2), insertBar(), time(4)]) store.apply(edit);
+  expect(store.getState().model.masterBars[3]).toEqual(before.masterBars[2]);
+});
 
 test("an old key brings no spellings back to a staff that is written at another pitch meanwhile", () => {
   const store = createScoreStore(createPlaybackStore());

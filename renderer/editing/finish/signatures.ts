@@ -9,7 +9,7 @@ import {
   type SongModel,
   withField,
 } from "@quavrelle/model";
-import { heldBefore, type SongWithHistory } from "../history.ts";
+import { type SongWithHistory, songsAround } from "../history.ts";
 import type { Edited } from "../track-change.ts";
 import { isWrittenElsewhere } from "./file-facts.ts";
 
@@ -22,15 +22,26 @@ export const keepBarsBehind =
   (before: SongModel, { model }: Edited): SongModel => {
     const signaturesOf = SIGNATURES[label];
     if (!signaturesOf) return model;
+    const edits = songsAround(state, label);
+    const signatureIn = ({ masterBars }: SongModel, index: number) => signaturesOf(masterBars)[index];
     const keep = <Bar extends { readonly keySignature?: KeySignature }>(
       bar: Bar,
       index: number,
       barsOf: (song: SongModel) => readonly Bar[] | undefined,
-    ) => {
-      const signatureOf = ({ masterBars }: SongModel) => signaturesOf(masterBars)[index];
-      const isAsNow = (song: SongModel) => isSameValue(signatureOf(song), signatureOf(model));
-      const old = !isAsNow(before) && heldBefore(state, label, (song) => barsOf(song)?.[index], isAsNow);
-      return old ? withField(old, "keySignature", bar.keySignature) : bar;
+    ): Bar => {
+      const signature = signatureIn(model, index);
+      if (isSameValue(signatureIn(before, index), signature)) return bar;
+      let old = barsOf(before)?.[index];
+      for (const [earlier, later] of edits) {
+        const bars = barsOf(later) ?? [];
+        // Bars may have come or gone in front of it since then.
+        const place = bars[index] === old ? index : bars.indexOf(old!);
+        old = barsOf(earlier)?.[place];
+        if (!old) return bar;
+        if (isSameValue(signatureIn(earlier, place), signature))
+          return withField(old, "keySignature", bar.keySignature);
+      }
+      return bar;
     };
     const kept = mapList(model, "masterBars", (bar, index) =>
       withField(
