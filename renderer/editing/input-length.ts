@@ -158,10 +158,10 @@ const fitNextNote: EditCommand = (state) => {
 /** A tuplet that can't hold the length gives way if there are no notes in it. */
 const resizeRest: EditCommand = (state) => {
   const length = inputLengthOf(state);
-  const resize = keepTime(setRest(length.duration, length.dots));
-  if (fitsTuplet(state, length)) return resize(state);
+  const resize = setRest(length.duration, length.dots);
+  if (fitsTuplet(state, length)) return resized(resize)(state);
   const plain = withoutEmptyTuplet(state);
-  return plain && withChangesOf(plain, resize(plain));
+  return plain && withChangesOf(plain, keepTime(resize)(plain));
 };
 
 /** Whether all selected beats have so many dots; at a rest, whether the next entered note gets them. */

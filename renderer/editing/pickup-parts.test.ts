@@ -159,8 +159,10 @@ test("a length chosen at a rest in front of an upbeat is that of the next note, 
   expect(store.getState()).toMatchObject({ model, inputLength: { duration: "half" } });
 });
 
-test("where nobody else plays, a note put before an upbeat gets the length that was chosen for it", () =>
-  expectEdited("e", [guitar(0), insertBeat(), applyInputDuration("quarter"), fret], "q@1:3 e"));
+test("where nobody else plays, a note put before an upbeat gets the length that was chosen last for it", () => {
+  const lengths = [applyInputDuration("half"), applyInputDuration("quarter")];
+  expectEdited("e", [guitar(0), insertBeat(), ...lengths, fret], "q@1:3 e");
+});
 
 test("rests in front of an upbeat that are selected with its notes make nobody wait", () => {
   const store = opened("q q\nbass: rq e e");
