@@ -149,7 +149,7 @@ const emitAccidentals = (
   headStart: number,
   staff: AlignedStaff,
   scale: number,
-): Primitive[] =>
+): GlyphPrimitive[] =>
   accidentals.map((sign) =>
     glyph(sign.glyph, headStart - sign.offset * scale, stepsY(staff, sign.steps), scale),
   );
@@ -179,15 +179,17 @@ export const fingeringGaps = (
   x: number,
   staff: AlignedStaff,
   scale: number,
-): readonly LineGap[] => fingeringInk(cell, x, staff, scale).flatMap((ink) => gapsBehind(ink, staff, scale));
+): readonly LineGap[] =>
+  emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).flatMap((finger) =>
+    gapsBehind(glyphInk(finger), staff, scale),
+  );
 
-/** Where the fingers of a cell are drawn. */
-export const fingeringInk = (
-  cell: ColumnCell,
-  x: number,
-  staff: AlignedStaff,
-  scale: number,
-): readonly Ink[] => emitFingerings(cell.fingerings, headStartX(cell, x, scale), staff, scale).map(glyphInk);
+/** Where the fingers and accidentals of a cell are drawn. */
+export function prefixInk(cell: ColumnCell, x: number, staff: AlignedStaff, scale: number): readonly Ink[] {
+  const start = headStartX(cell, x, scale);
+  const fingers = emitFingerings(cell.fingerings, start, staff, scale);
+  return [...fingers, ...emitAccidentals(cell.accidentals, start, staff, scale)].map(glyphInk);
+}
 
 /** The pitch that a pre-bent note starts from, as small heads in parentheses before it. */
 function emitBendPrefixHeads(

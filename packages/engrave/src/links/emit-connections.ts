@@ -83,7 +83,7 @@ interface PlacedLink {
   /** Where slides and slurs must end to stay clear of accidentals. */
   readonly clearEnd: number;
   /** What a tie must not cross out at its end. */
-  readonly fingers: readonly Ink[];
+  readonly signs: readonly Ink[];
   /** One end lies outside the system. */
   readonly isOpen: boolean;
 }
@@ -108,7 +108,7 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
     : point(Math.max(systemLeft, arrival - stub), reference.y);
   const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(notesRight, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
-  return { link, reference, start, end, clearEnd, fingers: to?.fingers ?? [], isOpen: !from || !to };
+  return { link, reference, start, end, clearEnd, signs: to?.signs ?? [], isOpen: !from || !to };
 }
 
 /** Also a slide into another system slants: a level line would vanish on its string. */
@@ -128,7 +128,7 @@ function emitArc(
   { staff, metrics, pxPerSpace: px }: ConnectionContext,
 ): CurvePrimitive | undefined {
   const { link, reference, start, end, clearEnd, isOpen } = placed;
-  const endX = link.kind === "tie" ? beforeFingers(placed, isDown, metrics, px) : clearEnd;
+  const endX = link.kind === "tie" ? beforeSigns(placed, isDown, metrics, px) : clearEnd;
   const missing = isOpen ? 0 : Math.max(0, SHORTEST_ARC * px - (endX - start.x));
   const isEndFree = endX === end.x;
   // Between close notes it reaches over both, at some distance.
@@ -149,9 +149,9 @@ function emitArc(
 /** In staff spaces. */
 const SHORTEST_ARC = 1.5;
 
-/** Where a tie ends: at its note, or before the fingers of the chord that it would cross out. */
-function beforeFingers(
-  { reference, start, end, fingers }: PlacedLink,
+/** Where a tie ends: at its note, or before the fingers and accidentals of the chord that it would cross out. */
+function beforeSigns(
+  { reference, start, end, signs }: PlacedLink,
   isDown: boolean,
   metrics: EngraveMetrics,
   px: number,
@@ -160,16 +160,16 @@ function beforeFingers(
   const height = arcHeight(length, metrics, px) + metrics.tieThickness * px;
   const outwards = isDown ? 1 : -1;
   const near = end.y + outwards * reference.halfHeight;
-  const crossed = fingers.filter(({ left, top, bottom }) => {
+  const crossed = signs.filter(({ left, top, bottom }) => {
     // It leaves its end towards the control point, which is a quarter of its length away.
     const far = near + outwards * height * Math.min(BULGE, (4 * (end.x - left)) / length);
     return top < Math.max(near, far) && bottom > Math.min(near, far);
   });
-  return Math.min(end.x, ...crossed.map(({ left }) => left - FINGER_GAP * px));
+  return Math.min(end.x, ...crossed.map(({ left }) => left - PREFIX_GAP * px));
 }
 
-/** Staff spaces between a tie and a finger. */
-const FINGER_GAP = 0.2;
+/** Staff spaces between a tie and a finger or accidental. */
+const PREFIX_GAP = 0.2;
 
 function labelOf({ link, isOpen }: PlacedLink): string | undefined {
   if (isOpen) return undefined;

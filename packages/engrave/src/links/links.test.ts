@@ -342,12 +342,15 @@ test("a slide from the line before is as long in front of a sharp as elsewhere",
   expect(lengths[1]).toBeCloseTo(lengths[0]!, 0);
 });
 
-test("a tie ends before the accidental that its note shows in a new key, others reach theirs over it", () => {
-  const keySignature = { accidentals: 3, mode: "major" };
-  const model = withFields(song("piano: w@F#4,C5~ | ~w"), { "masterBars[1].keySignature": keySignature });
-  const [natural] = drawnGlyphs(model, "accidentalNatural");
+test.each([
+  ["that its note shows, others reach theirs over it", "F#4,C5", 3, [false, true]],
+  ["of another note, which it would cross out", "F#4,A#4,C#5", -3, [true, true, true]],
+])("in a new key, a tie ends before the accidental %s", (_, notes, accidentals, isShort) => {
+  const keySignature = { accidentals, mode: "major" };
+  const model = withFields(song(`piano: w@${notes}~ | ~w`), { "masterBars[1].keySignature": keySignature });
+  const sign = drawnGlyphs(model, "accidentalNatural", "accidentalFlat").at(-1)!;
   const ends = drawn(model).flatMap((item) => (item.kind === "curve" ? item.segments[0]!.to.x : []));
-  expect(ends.map((x) => x < natural!.x)).toEqual([false, true]);
+  expect(ends.map((x) => x < sign.x)).toEqual(isShort);
 });
 
 test("a slide ends before the accidental of its target", () => {

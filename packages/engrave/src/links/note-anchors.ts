@@ -1,6 +1,6 @@
 import type { StemDirection } from "@quavrelle/model";
 import { type GlyphPrimitive, glyphAdvance } from "@quavrelle/paint";
-import { emitDots, fingeringInk } from "../bar/cells.ts";
+import { emitDots, prefixInk } from "../bar/cells.ts";
 import { fretMainWidth, fretOffset, fretRunWidth } from "../bar/frets.ts";
 import { glyphHeight, glyphInk, type Ink } from "../draw.ts";
 import { bodyX, headCenterX } from "../heads.ts";
@@ -30,8 +30,8 @@ export interface NoteAnchor {
   readonly stemDirection: StemDirection;
   /** Where the beat's accidentals begin, when it has any. */
   readonly preNotesX: number | undefined;
-  /** What its tie must not cross out before it: the beat's fingers, and the accidentals if one is its own. */
-  readonly fingers: readonly Ink[];
+  /** What its tie must not cross out before it: the beat's fingers and accidentals. */
+  readonly signs: readonly Ink[];
 }
 
 export type NoteAnchorLookup = (
@@ -99,8 +99,6 @@ function headAnchor(
   const halfWidth = (glyphAdvance(head.glyph) * size) / 2;
   const left = middle - halfWidth;
   const y = stepsY(staff, head.steps);
-  const fingers = fingeringInk(cell, x, staff, size);
-  const hasAccidental = cell.accidentals.some(({ steps }) => steps === head.steps);
   return {
     x: middle,
     y,
@@ -110,9 +108,7 @@ function headAnchor(
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: cell.prefixWidth + cell.accidentalWidth > 0 ? x : undefined,
-    fingers: hasAccidental
-      ? [...fingers, { left: x, right: left, top: y - size, bottom: y + size }]
-      : fingers,
+    signs: prefixInk(cell, x, staff, size),
   };
 }
 
@@ -145,6 +141,6 @@ function fretAnchor(
     halfHeight: (metrics.tabTextSize * size) / 2,
     stemDirection: cell.stemDirection,
     preNotesX: undefined,
-    fingers: [],
+    signs: [],
   };
 }
