@@ -1,5 +1,5 @@
 import { song, withFields } from "@quavrelle/model/testing";
-import { type CurvePrimitive, glyphAdvance, type Primitive } from "@quavrelle/paint";
+import { type CurvePrimitive, glyphAdvance, type LinePrimitive, type Primitive } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { drawn, drawnGlyphs, measuredBars } from "../testing.ts";
 import type { LinkEnd, SystemLink } from "../types/measured.ts";
@@ -215,6 +215,20 @@ test("a slide into the next system runs to the bar line, and can be told from it
   expect(slides).toHaveLength(2);
   const barLines = lines.filter(({ role }) => role === "barSeparator").map(({ x }) => x);
   expect(Math.min(...barLines.map((x) => Math.abs(x - slides[0]!.x2)))).toBeLessThan(0.2);
+});
+
+test("a slide into the next system keeps off the signatures of its own staff alone", () => {
+  const model = withFields(song("w@3:9+slide=shift | w@3:5"), {
+    "masterBars[1].keySignature": { accidentals: -3, mode: "major" },
+    "tracks[0].systemBreaks": [1],
+  });
+  const slides = drawn(model).filter(
+    (item) => item.kind === "line" && item.y < item.y2 && item.x !== item.x2,
+  );
+  const [staff, tablature] = (slides as LinePrimitive[]).map(({ x2 }) => x2);
+  const [flat] = drawnGlyphs(model, "accidentalFlat");
+  expect(staff).toBeLessThan(flat!.x);
+  expect(tablature).toBeGreaterThan(flat!.x + 2);
 });
 
 test("a slide out of an artificial harmonic at the end of a line runs on from the fret that sounds", () => {

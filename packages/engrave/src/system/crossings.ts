@@ -1,5 +1,6 @@
 import { isSameList, LINK_REACH_BARS } from "@quavrelle/model";
 import type { Primitive } from "@quavrelle/paint";
+import { courtesyWidthOf } from "../bar/signatures.ts";
 import { emitWhammies } from "../bends/emit-whammies.ts";
 import { emitConnections } from "../links/emit-connections.ts";
 import { resolveSystemLinks, resolveSystemMarks } from "../links/measure-connections.ts";
@@ -48,7 +49,7 @@ export function emitCrossings(
       return staffBar && noteAnchorLookup(staffBar, staff, metrics, pxPerSpace);
     },
     systemLeft,
-    notesRight: lastBar.contentX + lastBar.contentWidth,
+    notesRight: notesRightOf(lastBar, staffIndex, pxPerSpace),
     barSigns: system.bars.slice(1).map((bar, index) => {
       const staffBar = bar.origin.staffAt(staffIndex);
       const hasSignatures = staffBar.prefix !== null || staffBar.timeSignature !== null;
@@ -79,6 +80,17 @@ export function emitCrossings(
   });
   return { connections, rest: [...whammies, ...spanners] };
 }
+
+/** Where the staff's notes have room in the last bar of a system: up to its line, or to the staff's signatures. */
+function notesRightOf(bar: PlacedBar, staffIndex: number, pxPerSpace: number): number {
+  const { courtesy } = bar.staffAt(staffIndex);
+  const signatures = courtesy ? courtesyWidthOf(courtesy) : 0;
+  const taken = bar.ornaments.right.width + (signatures > 0 ? signatures + SIGNATURE_GAP : 0);
+  return bar.x + bar.width - taken * pxPerSpace;
+}
+
+/** What keeps a line off the signatures that it leads to, in staff spaces. */
+const SIGNATURE_GAP = 0.3;
 
 const NO_PLACES: BeatLookup<BeatPlace> = () => undefined;
 
