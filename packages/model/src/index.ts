@@ -248,6 +248,7 @@ export { CURVE_END, isBendCurve, isWhammyCurve, WHAMMY_RANGE } from "./validate/
 export { validateSong } from "./validate/song.ts";
 export { isPedalboardModel, isPedalSlotModel } from "./validate/tracks.ts";
 export {
+  byWord,
   COUNT_LIMIT,
   clamp,
   clampIndex,

@@ -4,6 +4,7 @@ import type { Ottava, StemDirection } from "./records/beat.ts";
 import type { NoteModel } from "./records/note.ts";
 import type { TrackModel } from "./records/track.ts";
 import type { Spelling } from "./spelling.ts";
+import { byWord } from "./values.ts";
 
 /*
  * Where notes stand on a staff, and which way their stems point when nobody chose.
@@ -41,12 +42,7 @@ export function writtenPitch(
 /** What to add to a sounding pitch to get the written one under the sign. */
 const ottavaShift = (ottava: Ottava | undefined): number => OTTAVA_SHIFTS.get(ottava) ?? 0;
 
-const OTTAVA_SHIFTS: ReadonlyMap<Ottava | undefined, number> = new Map([
-  ["15ma", -24],
-  ["8va", -12],
-  ["8vb", 12],
-  ["15mb", 24],
-]);
+const OTTAVA_SHIFTS = byWord<Ottava, number>({ "15ma": -24, "8va": -12, "8vb": 12, "15mb": 24 });
 
 /** Where a spelled pitch stands: half line gaps down from the top line. */
 export const staffSteps = (clef: Clef, { degree, octave }: Spelling): number =>
@@ -55,11 +51,8 @@ export const staffSteps = (clef: Clef, { degree, octave }: Spelling): number =>
 /** Where the C of octave 0 stands in the treble clef, which a clef that a file made up counts as. */
 const TREBLE_C = 38;
 
-const FIRST_C: ReadonlyMap<Clef, number> = new Map([
-  ["f4", 26],
-  ["c3", 32],
-  ["c4", 30],
-]);
+/** The same for each clef. */
+const FIRST_C = byWord<Clef, number>({ g2: TREBLE_C, f4: 26, c3: 32, c4: 30, neutral: TREBLE_C });
 
 /** The steps of the highest and lowest head. */
 export interface StepRange {

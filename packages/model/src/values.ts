@@ -163,3 +163,11 @@ export function setOrDelete<Key, Value>(map: Map<Key, Value>, key: Key, value: V
   if (value === null) map.delete(key);
   else map.set(key, value);
 }
+
+/**
+ * What there is for each word of the song: the compiler asks for those that are missing. A word that a file made up has
+ * nothing.
+ */
+export const byWord = <Word extends string, Value>(
+  values: Readonly<Record<Word, Value>>,
+): ReadonlyMap<string | undefined, Value> => new Map(Object.entries<Value>(values));

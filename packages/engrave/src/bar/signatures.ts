@@ -1,4 +1,5 @@
 import {
+  byWord,
   type Clef,
   isSameValue,
   type MasterBarModel,
@@ -6,7 +7,6 @@ import {
   type TimeSignature,
 } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, glyphMetrics, type Primitive } from "@quavrelle/paint";
-import { byWord } from "../by-word.ts";
 import { glyph } from "../draw.ts";
 import {
   accidentalGlyph,

@@ -1,4 +1,4 @@
-import type { SlideIn, SlideOut } from "@quavrelle/model";
+import { byWord, type SlideIn, type SlideOut } from "@quavrelle/model";
 import {
   type CurvePrimitive,
   type GlyphPrimitive,
@@ -8,7 +8,6 @@ import {
   type Primitive,
   type TextPrimitive,
 } from "@quavrelle/paint";
-import { byWord } from "../by-word.ts";
 import { glyph, type Ink, line, point, text, textWidth } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { staffBottomOf } from "../staves.ts";

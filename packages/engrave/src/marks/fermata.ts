@@ -1,6 +1,5 @@
-import type { Fermata, FermataType } from "@quavrelle/model";
+import { byWord, type Fermata, type FermataType } from "@quavrelle/model";
 import { type GlyphName, glyphAdvance, type Primitive } from "@quavrelle/paint";
-import { byWord } from "../by-word.ts";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { columnOnTimeX } from "../places.ts";

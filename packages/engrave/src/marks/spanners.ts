@@ -2,6 +2,7 @@ import {
   type BarModel,
   type BeatModel,
   beatStarts,
+  byWord,
   CRESCENDOS,
   type HarmonicType,
   isStringNote,
@@ -12,7 +13,6 @@ import {
   writtenPitch,
 } from "@quavrelle/model";
 import { type GlyphName, isGlyphName } from "@quavrelle/paint";
-import { byWord } from "../by-word.ts";
 import { glyphHeight } from "../draw.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import { accidentalGlyph } from "../pitch/accidentals.ts";

@@ -1,6 +1,7 @@
 import {
   type Accidental,
   type BeatModel,
+  byWord,
   type Clef,
   isPitchedNote,
   isStringNote,
@@ -12,7 +13,6 @@ import {
   staffSteps,
 } from "@quavrelle/model";
 import type { GlyphName } from "@quavrelle/paint";
-import { byWord } from "../by-word.ts";
 import { boundedSteps } from "../heads.ts";
 import type { CarriedBend } from "../types/bends.ts";
 

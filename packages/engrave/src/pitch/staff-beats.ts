@@ -3,6 +3,7 @@ import {
   type BarModel,
   type BeatModel,
   beatStarts,
+  byWord,
   type Clef,
   type Finger,
   type NoteModel,
@@ -13,7 +14,6 @@ import {
 import { type GlyphName, glyphAdvance } from "@quavrelle/paint";
 import { advanceBendCarry, carriedBendOf, carriedWhammyOf, EMPTY_BEND_CARRY } from "../bends/carry.ts";
 import { whammyPointsOf } from "../bends/shapes.ts";
-import { byWord } from "../by-word.ts";
 import { bendPrefixLayout, diamondGlyph, headWidthOf, noteheadGlyph } from "../heads.ts";
 import type { BendCarry, BendHead } from "../types/bends.ts";
 import type { StaffPitch } from "../types/context.ts";
