@@ -3,6 +3,7 @@ import { song, withFields } from "@quavrelle/model/testing";
 import type { GlyphName } from "@quavrelle/paint";
 import { expect, test } from "vitest";
 import { glyphInk } from "../draw.ts";
+import { curveMiddle } from "../links/arcs.ts";
 import { drawn, drawnGlyphs } from "../testing.ts";
 
 const inkOf = (model: SongModel, name: GlyphName) => glyphInk(drawnGlyphs(model, name)[0]!);
@@ -57,4 +58,13 @@ test("each trill stands over its own note and those tied to it, but not below wh
   expect(drawnGlyphs(tied, "ornamentTrill")).toHaveLength(2);
   const tapped = trilled("q@2:5+tap q@1:5 q@1:20 q");
   expect(inkOf(tapped, "ornamentTrill").bottom).toBeLessThan(textY(tapped, "T") - 0.6);
+});
+
+test("a trill stands clear of the tie into the next bar", () => {
+  const model = withFields(song("w@1:3~ | ~w"), {
+    "tracks[0].bars[0].voices[0].beats[0].notes[0].trill": trill(5),
+    "tracks[0].showTablature": false,
+  });
+  const tie = drawn(model).find((item) => item.kind === "curve")!;
+  expect(inkOf(model, "wiggleTrill").bottom).toBeLessThan(curveMiddle(tie).y);
 });

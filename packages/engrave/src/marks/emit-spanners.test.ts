@@ -49,6 +49,7 @@ function emitWithRoom(
       return { column: body, entry: body - 1, body, notesEnd: body + 2, end: body + room };
     },
     closeTopOf: () => Number.NEGATIVE_INFINITY,
+    arcs: [],
     staff,
     systemRight: 100,
     metrics: DEFAULT_ENGRAVE_METRICS,

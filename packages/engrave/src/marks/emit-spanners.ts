@@ -1,5 +1,12 @@
-import { glyphAdvance, glyphMetrics, isGlyphName, type Primitive } from "@quavrelle/paint";
+import {
+  type CurvePrimitive,
+  glyphAdvance,
+  glyphMetrics,
+  isGlyphName,
+  type Primitive,
+} from "@quavrelle/paint";
 import { dashedRun, glyph, line, point, text, textWidth } from "../draw.ts";
+import { curveMiddle } from "../links/arcs.ts";
 import type { EngraveMetrics } from "../metrics.ts";
 import type { BeatLookup, BeatPlace } from "../places.ts";
 import type { AlignedStaff } from "../types/aligned.ts";
@@ -36,6 +43,8 @@ interface SpannerEmitContext {
     ...beat: Parameters<BeatLookup<BeatPlace>>
   ) => Pick<BeatPlace, "column" | "entry" | "body" | "notesEnd" | "end"> | undefined;
   readonly closeTopOf: (barIndex: number, ...place: Parameters<CloseTop>) => number;
+  /** Of ties and slurs. */
+  readonly arcs: readonly CurvePrimitive[];
   readonly staff: AlignedStaff;
   readonly systemRight: number;
   readonly metrics: EngraveMetrics;
@@ -60,19 +69,27 @@ function placeSpan(span: SystemSpan, context: SpannerEmitContext): PlacedSpan[] 
   // Grace notes are written under the ottava of their beat.
   const startX = span.kind === "ottava" ? first.entry : first.body;
   const { kind, variant, continuesBefore, continuesAfter } = span;
-  const closeTop = closeTopOf(span, context);
+  const last = context.placeOf(span.toBar, span.toVoice, span.toBeat) ?? first;
+  const closeTop = closeTopOf(span, startX, last.end, context);
   const place = { kind, variant, continuesBefore, continuesAfter, columnX: first.column, startX, closeTop };
   if (continuesAfter) return [{ ...place, endX: context.systemRight, mostX: context.systemRight }];
-  const last = context.placeOf(span.toBar, span.toVoice, span.toBeat) ?? first;
   // Close to the notes, the next one may have an ornament at the same height.
   const mostX = last.end - (isClose(place) ? context.pxPerSpace : 0);
   return [{ ...place, endX: LASTING.has(kind) ? mostX : last.notesEnd, mostX }];
 }
 
 /** Close to its notes, a trill over a bar line would cross out the number of the bar. */
-function closeTopOf({ kind, fromBar, toBar, ...beats }: SystemSpan, context: SpannerEmitContext): number {
+function closeTopOf(
+  { kind, fromBar, toBar, ...beats }: SystemSpan,
+  startX: number,
+  endX: number,
+  context: SpannerEmitContext,
+): number {
   if (kind !== "trill" || fromBar !== toBar) return Number.NEGATIVE_INFINITY;
-  return context.closeTopOf(fromBar, beats, AboveBand.trill);
+  // The bar doesn't know of ties into the next one.
+  const own = context.arcs.filter(({ start }) => start.x > startX && start.x < endX);
+  const top = context.closeTopOf(fromBar, beats, AboveBand.trill);
+  return Math.min(top, ...own.map((arc) => curveMiddle(arc).y));
 }
 
 const isClose = ({ closeTop }: Pick<PlacedSpan, "closeTop">) => closeTop > Number.NEGATIVE_INFINITY;

@@ -76,6 +76,7 @@ export function emitCrossings(
       const staffBar = staffBarOf(bar);
       return staffBar ? closeTopLookup(staffBar, staff, metrics, pxPerSpace)(...place) : staff.top;
     },
+    arcs: connections.filter((item) => item.kind === "curve"),
     systemRight,
   });
   return { connections, rest: [...whammies, ...spanners] };
