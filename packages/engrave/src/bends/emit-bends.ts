@@ -1,5 +1,4 @@
 import { glyphMetrics, type Point, type Primitive, type TextPrimitive } from "@quavrelle/paint";
-import { dotsWidthOf } from "../bar/cells.ts";
 import { line, point, text, textWidth } from "../draw.ts";
 import { cellStemX } from "../heads.ts";
 import type { NoteAnchorLookup } from "../links/note-anchors.ts";
@@ -119,7 +118,6 @@ function placeBend(
   const note = context.anchorOf(voiceIndex, beatIndex, string, graceIndex);
   if (!note) return undefined;
   const columnEnd = site.placed.x + site.placed.width;
-  const dots = site.cell.dots > 0 ? dotsWidthOf(site.cell, metrics) + SMALL_HEAD_GAP : 0;
   const isUnbent = points[0]!.value === 0;
   // Straight up from a bent fret, an arrow would strike out the frets above it.
   const top = Math.min(...[...layout.paths.keys()].map((member) => member.string));
@@ -127,7 +125,7 @@ function placeBend(
   const risesBeside = path.riseFrom !== undefined && strikes;
   const ownX = risesBeside ? note.end + metrics.onNoteGap * px : note.x;
   const bentX = leader ? leader.points[0]!.x : ownX;
-  const startX = isUnbent ? note.end + dots * px : bentX;
+  const startX = isUnbent ? note.lineStart : bentX;
   const xAt =
     leader?.xAt ??
     (isTab

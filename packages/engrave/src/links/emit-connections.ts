@@ -100,10 +100,7 @@ function placeLink(link: SystemLink, context: ConnectionContext): PlacedLink | u
   const isSlide = link.kind === "slide";
   const arrival = reference.preNotesX ?? reference.x - reference.halfWidth;
   const start = from
-    ? point(
-        isSlide ? from.slideStart : from.arcStart[bulgesDown({ link, reference }) ? "down" : "up"],
-        from.y,
-      )
+    ? point(isSlide ? from.lineStart : from.arcStart[bulgesDown({ link, reference }) ? "down" : "up"], from.y)
     : point(Math.max(systemLeft, arrival - stub), reference.y);
   const end = to ? point(isSlide ? to.left : to.x - to.halfWidth, to.y) : point(notesRight, reference.y);
   const clearEnd = Math.min(end.x, (to?.preNotesX ?? Number.POSITIVE_INFINITY) - 0.2 * px);
@@ -251,7 +248,7 @@ function emitSlideMark(
   const width = slideMarkWidth(variant, metrics) * px;
   const rise = metrics.slideRise * px * (shape.rises ? 1 : -1);
   const gap = metrics.onNoteGap * px;
-  const x = shape.side === "after" ? note.slideStart + gap : (note.preNotesX ?? note.left) - gap - width;
+  const x = shape.side === "after" ? note.lineStart + gap : (note.preNotesX ?? note.left) - gap - width;
   if (shape.isWavy) return emitWave(x, note.y, width, 3 * rise, px);
   return [line(x, note.y + rise, x + width, note.y - rise, metrics.spannerLineThickness * px)];
 }

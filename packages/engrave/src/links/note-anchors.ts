@@ -20,10 +20,10 @@ export interface NoteAnchor {
   readonly halfWidth: number;
   /** Where slides into it end. On a string other voices' frets may stand before it. */
   readonly left: number;
-  /** Where bends begin: behind the fret which sounds, and other voices' frets. */
+  /** Behind the fret which sounds, and other voices' frets. */
   readonly end: number;
-  /** Where slides begin: behind the dots, too, which they would cross out. */
-  readonly slideStart: number;
+  /** Where slides and bends begin: behind the dots, too, which they would cross out. */
+  readonly lineStart: number;
   /** Where ties and slurs begin, by their side: at the note, or behind the dots that stand there. */
   readonly arcStart: { readonly up: number; readonly down: number };
   readonly halfHeight: number;
@@ -71,7 +71,7 @@ export function noteAnchorLookup(
           Math.max(note.x + note.halfWidth, ...behind(dots.filter(isInWay)));
         return {
           ...note,
-          slideStart: Math.max(note.end, ...behind(dots)),
+          lineStart: Math.max(note.end, ...behind(dots)),
           arcStart: { up: arcStart(({ y }) => y < note.y), down: arcStart(({ y }) => y > note.y) },
         };
       }
@@ -83,7 +83,7 @@ export function noteAnchorLookup(
 /** Behind an augmentation dot, in staff spaces. */
 const DOT_GAP = 0.2;
 
-type PlacedNote = Omit<NoteAnchor, "slideStart" | "arcStart">;
+type PlacedNote = Omit<NoteAnchor, "lineStart" | "arcStart">;
 
 /** `size` is the number of pixels of a staff space at the size of the cell's notes. */
 function headAnchor(
