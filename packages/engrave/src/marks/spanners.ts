@@ -76,10 +76,7 @@ function withOtherVoices(line: BarSpan, { voices }: BarModel): BarSpan {
   return longest;
 }
 
-/**
- * The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. Each note
- * has a trill of its own.
- */
+/** The runs of one kind in one voice: beats with the same variant. Without a variant, a beat belongs to none. */
 function addRuns(
   spans: BarSpan[],
   kind: SpannerKind,
@@ -87,12 +84,12 @@ function addRuns(
   beats: readonly BeatModel[],
   context: SpannerContext,
 ): void {
-  const { variantOf } = SPANNER_RULES[kind];
+  const { variantOf, beginsAnew } = SPANNER_RULES[kind];
   let run: GrowingSpan | undefined;
   for (let beat = 0; beat < beats.length; beat += 1) {
     const variant = variantOf(beats[beat]!, context);
     const toBarEnd = beat === beats.length - 1;
-    const isNew = kind === "trill" && !beats[beat]!.notes.some((note) => note.trill && note.tiedToPrevious);
+    const isNew = beginsAnew?.(beats[beat]!) === true;
     if (variant === undefined) {
       run = undefined;
     } else if (run?.variant === variant && !isNew) {
@@ -125,6 +122,8 @@ interface SpannerRule {
   readonly staves: StaffFilter;
   /** The variant that a beat holds; undefined when it does not hold the technique. */
   readonly variantOf: (beat: BeatModel, context: SpannerContext) => string | undefined;
+  /** Whether a beat has a run of its own, whatever the one before it holds. */
+  readonly beginsAnew?: (beat: BeatModel) => boolean;
 }
 
 type SpannerContext = Pick<EffectContext, "autoLetRing" | "clefs">;
@@ -153,6 +152,7 @@ const SPANNER_RULES: Readonly<Record<SpannerKind, SpannerRule>> = {
       const note = beat.notes.find(({ trill }) => trill);
       return note && (trillAccidental(note, beat, clefs) ?? "");
     },
+    beginsAnew: ({ notes }) => !notes.some((note) => note.trill && note.tiedToPrevious),
   },
   rasgueado: { staves: "standard", variantOf: (beat) => plainIf(beat.rasgueado !== undefined) },
   whammy: { staves: "standard", variantOf: (beat) => plainIf(beat.whammy !== undefined) },
