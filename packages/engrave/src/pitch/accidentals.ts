@@ -24,8 +24,6 @@ export class AccidentalScope {
   private readonly accidentals: number;
   private readonly clef: Clef;
   private readonly registered = new Map<number, number>();
-  /** The offsets of notes tied into the bar, which keep them unseen. */
-  private readonly held = new Map<number, number>();
 
   constructor(accidentals: number, clef: Clef) {
     this.accidentals = accidentals;
@@ -41,19 +39,12 @@ export class AccidentalScope {
     }
     if (options.isDead) return { steps, accidental: null };
     const offset = spelling.accidentalOffset;
-    if (options.together?.some((other) => this.sharesPlace(spelling, other))) {
-      this.registered.set(steps, NONE_HOLDS);
-      return { steps, accidental: accidentalGlyph(offset) };
-    }
-    if (options.tied === "intoBar") {
-      this.held.set(steps, offset);
-      const isInKey = offset === keySignatureOffset(this.accidentals, spelling.degree);
-      if (!isInKey && !this.registered.has(steps)) this.registered.set(steps, NONE_HOLDS);
-    }
-    if (options.tied && this.held.get(steps) === offset) return { steps, accidental: null };
-    const accidental = computeAccidental(this.accidentals, spelling, this.registered.get(steps) ?? null);
-    if (accidental) this.registered.set(steps, offset);
-    return { steps, accidental };
+    const isShared = options.together?.some((other) => this.sharesPlace(spelling, other)) === true;
+    const inForce = this.registered.get(steps) ?? keySignatureOffset(this.accidentals, spelling.degree);
+    if (offset === inForce && !isShared) return { steps, accidental: null };
+    const isHidden = options.isHeld === true && !isShared;
+    this.registered.set(steps, isShared || isHidden ? NONE_HOLDS : offset);
+    return { steps, accidental: isHidden ? null : accidentalGlyph(offset) };
   }
 
   /** Whether another pitch stands on the same line or in the same space. */
@@ -63,7 +54,7 @@ export class AccidentalScope {
   }
 }
 
-/** After one that was tied into the bar, or two at once, the next note at the step shows its own accidental. */
+/** After one that a held note keeps unseen, or two at once, the next note at the step shows its own accidental. */
 const NONE_HOLDS = Number.NaN;
 
 /** A written MIDI number, and the accidental that its note asks for. */
@@ -75,8 +66,8 @@ export interface WrittenNote {
 interface ScopeOptions {
   /** The pitch lies a quarter tone above the value. */
   readonly quarterTone?: boolean;
-  /** A note that is tied into the bar doesn't show its accidental, nor do those that it is tied to there. */
-  readonly tied?: "intoBar" | "inBar" | undefined;
+  /** A note that goes on with the one before it keeps its accidental unseen. */
+  readonly isHeld?: boolean;
   /** A dead note neither shows an accidental nor sets one. */
   readonly isDead?: boolean;
   /** What stands in one place, itself included. F and F sharp share their line: each shows its accidental. */
@@ -94,19 +85,6 @@ const QUARTER_TONE_GLYPHS: readonly GlyphName[] = [
   "accidentalQuarterToneSharpNaturalArrowUp",
   "accidentalThreeQuarterTonesSharpArrowUp",
 ];
-
-/**
- * The accidental to draw, null when the pitch is clear without one. `registered` is the offset last shown at
- * the same step of the bar, null when none was.
- */
-function computeAccidental(
-  keyAccidentals: number,
-  spelling: Spelling,
-  registered: number | null,
-): GlyphName | null {
-  const inForce = registered ?? keySignatureOffset(keyAccidentals, spelling.degree);
-  return spelling.accidentalOffset === inForce ? null : accidentalGlyph(spelling.accidentalOffset);
-}
 
 export function accidentalGlyph(offset: number): GlyphName | null {
   return ACCIDENTAL_GLYPHS[offset + 2] ?? null;

@@ -54,6 +54,12 @@ test.each<[string, string, number, string[]]>([
   ["stand at both pitches of one line, and behind them", "piano: h@F4,F#4 h@F#4", 0, ["♮7 ♯7", "♯7"]],
   ["stand at those of two voices, too", "piano: w@F4 / h@F#4 h@F4", 0, ["♮7", "♯7", "♮7"]],
   [
+    "stand at no held note, whatever is read before it",
+    "piano: h@F#4~ ~h / rq q@F4 rh",
+    0,
+    ["♯7", "", "♮7", "7", ""],
+  ],
+  [
     "stand even at one that is held, beside another",
     "piano: h@F4 h@F4 / h@F#4~ ~h",
     0,

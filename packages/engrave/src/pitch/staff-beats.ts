@@ -164,17 +164,17 @@ function resolveOwnHeads(
 ): OwnHeads {
   const own: OwnHeads = { heads: [], accidentals: [], fingerings: [], ghostSteps: [] };
   const together = writtenTogether(notes, options);
-  // A new key may spell a tied note otherwise, or alter its line: there, it shows what it is.
-  const tie = beatIndex > 0 ? "inBar" : options.isNewKey ? undefined : "intoBar";
   const add = ({ steps, accidental }: PlacedPitch, glyph: GlyphName, string: number | undefined) => {
     own.heads.push({ steps, glyph, column: 0, string });
     if (accidental) own.accidentals.push({ glyph: accidental, steps });
   };
-  for (const { note, value } of notes) {
+  for (const { note, base, value } of notes) {
     const isNatural = note.harmonic?.type === "natural";
     const isDead = note.isDead === true;
-    const tied = note.tiedToPrevious && tie;
-    const placed = scope.resolve(value, note.accidental, { tied, isDead, together });
+    // A new key may spell a tied note otherwise, or alter its line, and a bent one may have another pitch.
+    const isTheSame = !options.isNewKey && (beatIndex === 0 || value === base);
+    const isHeld = note.tiedToPrevious === true && isTheSame;
+    const placed = scope.resolve(value, note.accidental, { isHeld, isDead, together });
     add(placed, noteheadGlyph(beat.duration, isDead, isNatural), noteLineOf(note));
     for (const glyph of fingeringGlyphsOf(note)) own.fingerings.push({ glyph, steps: placed.steps });
     if (note.isGhost) own.ghostSteps.push(placed.steps);
