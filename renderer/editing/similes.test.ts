@@ -37,7 +37,7 @@ test.each<[string, string, number, EditCommand, string]>([
     `h+text=Verse h | +simileMark=simple rq rq+text=Chorus rh | ${one}`,
     0,
     insertBar(),
-    `h+text=Verse h | rw | h+text=Chorus h | ${one}`,
+    `h+text=Verse h | rw | q~ ~q+text=Chorus h | ${one}`,
   ],
   ["the repeated bar goes", `w@1:1 | ${one}`, 0, deleteBar(), "w@1:1"],
   ["half of the sign goes", `w@1:1 | w@1:2 | ${two}`, 3, deleteBar(), "w@1:1 | w@1:2 | w@1:1"],

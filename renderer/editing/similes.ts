@@ -10,7 +10,6 @@ import {
   editedBars,
   isSameValue,
   isSilent,
-  mapList,
   mapRecords,
   type NoteModel,
   normalizeRange,
@@ -21,8 +20,10 @@ import {
   type SongModel,
   simileSourceBarIndex,
   updateTrack,
+  WORD_FIELDS,
   withField,
 } from "@quavrelle/model";
+import { fitBeats } from "./fit-beats.ts";
 import { asDeed, changeFocusedBar } from "./steps.ts";
 
 /*
@@ -81,24 +82,30 @@ export function heardBar(bars: Bars, barIndex: number): BarModel {
 }
 
 function withNotesOf(repeated: BarModel, { simileMark: _, ...own }: BarModel): BarModel {
-  const voices = copyOf(repeated.voices).map((voice, index) => {
-    const over = own.voices[index] ?? { beats: [] };
-    const [starts, places] = [beatStarts(voice), beatStarts(over)];
-    return mapList(voice, "beats", (beat, at) => {
-      const there = over.beats.filter(
-        (_, place) => places[place]! >= starts[at]! && places[place]! < starts[at + 1]!,
-      );
-      return WORDS.reduce(
-        (said, field) => withField(said, field, there.find((own) => own[field])?.[field] ?? null),
-        beat,
-      );
-    });
-  });
+  const voices = copyOf(repeated.voices).map((voice, index) => ({
+    ...voice,
+    beats: withWordsOf(own.voices[index]?.beats ?? [], voice.beats),
+  }));
   return { ...own, voices };
 }
 
-/** What is written at a beat and not played. */
-const WORDS = ["chord", "lyrics", "text"] as const satisfies readonly (keyof BeatModel)[];
+/** Beats with the words of others in place of their own. What sounds on where further words stand is cut there, and tied. */
+function withWordsOf(others: readonly BeatModel[], beats: readonly BeatModel[]): readonly BeatModel[] {
+  const places = beatStarts({ beats: others });
+  const spoken = [...others.keys()].filter((at) => WORD_FIELDS.some((field) => others[at]![field]));
+  const cut = spoken.reduce((whole, at) => {
+    const { head, tail } = fitBeats(whole, places[at]!);
+    return [...head, ...tail];
+  }, beats);
+  const starts = beatStarts({ beats: cut });
+  return cut.map((beat, index) => {
+    const there = spoken.filter((at) => places[at]! >= starts[index]! && places[at]! < starts[index + 1]!);
+    return WORD_FIELDS.reduce((said, field) => {
+      const own = there.find((at) => others[at]![field]);
+      return withField(said, field, own === undefined ? null : others[own]![field]!);
+    }, beat);
+  });
+}
 
 /** The bar itself when its simile mark is for it alone. */
 function otherOfPair(bars: Bars, barIndex: number): number {

@@ -16,6 +16,7 @@ import {
   simileMarkAt,
   staffGroups,
   type TrackModel,
+  WORD_FIELDS,
 } from "@quavrelle/model";
 import { unlessEmpty } from "../gpif/values.ts";
 import { withFileLevels } from "../import/levels.ts";
@@ -45,9 +46,7 @@ export const leftOut = (song: SongModel, written: SongModel): readonly KnownLoss
       const location = at(barIndex);
       const hidden = { code: "export-lost-hiddenNotes", field: HIDDEN_BEATS, location };
       const beats = bar.voices.flatMap((voice) => voice.beats);
-      const words = (["chord", "lyrics", "text"] as const).filter((field) =>
-        beats.some((beat) => beat[field]),
-      );
+      const words = WORD_FIELDS.filter((field) => beats.some((beat) => beat[field]));
       return [
         ...(notesOfBar(bar).length > 0 ? [hidden] : []),
         ...words.map((field) => ({

@@ -70,6 +70,9 @@ export const PLAYING_FIELDS = [
   "whammy",
 ] as const satisfies readonly (keyof BeatModel)[];
 
+/** What is written at a beat and not played. It also stands over the sign of a bar that repeats others. */
+export const WORD_FIELDS = ["chord", "lyrics", "text"] as const satisfies readonly (keyof BeatModel)[];
+
 /** What a rest may have and still be plain, with the stems and beams that files give to rests, too. */
 const SILENCE: ReadonlySet<string> = new Set([
   ...PLAYING_FIELDS,
