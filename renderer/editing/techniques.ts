@@ -122,7 +122,8 @@ function endOfSound({ model, selection }: EditState): Selection {
   const noteAt = (place: CursorPosition | undefined) =>
     place && getBeat(model, place)?.notes.find((note) => note.string === focus.string);
   const own = noteAt(focus);
-  if (!isCollapsed(selection) || focus.isGrace || own?.hammerPullToNext || own?.slide?.out) return selection;
+  const isOnNote = own && isCollapsed(selection) && !focus.isGrace;
+  if (!isOnNote || own.hammerPullToNext || own.slide?.out) return selection;
   const next = nextBeat(model, focus);
   return next && noteAt(next)?.tiedToPrevious
     ? endOfSound({ model, selection: collapseTo(next) })
