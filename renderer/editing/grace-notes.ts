@@ -31,14 +31,12 @@ import {
   MAX_FRET,
   type NoteModel,
   type NoteValue,
-  nextBeat,
   prevBeat,
   removeAt,
   type SongModel,
   type StringGraceNoteModel,
   type StringNoteModel,
   selectionAfter,
-  simileMarkAt,
   TICK_TOLERANCE,
   toMainBeat,
   updateBeat,
@@ -59,7 +57,15 @@ import {
 } from "./notes-that-fit.ts";
 import { withoutNewSilence } from "./pickup-parts.ts";
 import { restsLasting } from "./rests.ts";
-import { asDeed, copyOfCurve, type EditLabel, editResult, graceAt, spliceBeats } from "./steps.ts";
+import {
+  asDeed,
+  copyOfCurve,
+  type EditLabel,
+  editResult,
+  graceAt,
+  nextSeenBeat,
+  spliceBeats,
+} from "./steps.ts";
 
 /*
  * Grace notes stand before a beat in steps, and the cursor can stand on each.
@@ -169,11 +175,9 @@ function withoutBeat(result: CommandResult, address: BeatAddress): CommandResult
  * already, as they left them when they became that. So the notes of a run can follow each other there, the last one first.
  */
 function beatToLead(model: SongModel, from: CursorPosition): CursorPosition | undefined {
-  const { bars } = model.tracks[from.trackIndex]!;
   const behind = (place: CursorPosition) => {
-    const next = nextBeat(model, place);
-    const isNear = next && next.barIndex <= from.barIndex + 1 && !simileMarkAt(bars, next.barIndex);
-    return isNear ? next : undefined;
+    const next = nextSeenBeat(model, place);
+    return next && next.barIndex <= from.barIndex + 1 ? next : undefined;
   };
   let next = behind(from);
   while (next && isPlainRest(getBeat(model, next)!)) next = behind(next);

@@ -20,6 +20,7 @@ import {
   type MasterBarModel,
   mapList,
   type NoteModel,
+  nextBeat,
   normalizeRange,
   replaceAt,
   resolveTimeSignatures,
@@ -27,6 +28,7 @@ import {
   type SongModel,
   type StringNoteModel,
   showsStrings,
+  simileMarkAt,
   type TimeSignature,
   toMainBeat,
   updateBar,
@@ -197,6 +199,12 @@ export function setOnBeats<Field extends keyof BeatModel>(
   const result = forEachBeatInRange(state, label, (beat) => withField(beat, field, value));
   const were = selectedBeats(state).map((beat) => beat[field]);
   return asSetting(state, result, field, value, were);
+}
+
+/** The next beat of the voice. None where that is hidden, in a bar that repeats others. */
+export function nextSeenBeat(song: SongModel, place: CursorPosition): CursorPosition | undefined {
+  const next = nextBeat(song, place);
+  return next && simileMarkAt(song.tracks[next.trackIndex]!.bars, next.barIndex) ? undefined : next;
 }
 
 export const selectedBeats = ({ model, selection }: EditState): readonly BeatModel[] =>

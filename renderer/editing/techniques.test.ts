@@ -98,6 +98,13 @@ test.each<[string, string, Selection, EditCommand, string | null]>([
     "q+slide=shift",
   ],
   ["a slide out of a held note", "q~ ~q h", cursor(0), cycleSlide(), "q~ ~q+slide=shift h"],
+  [
+    "but from none that a simile mark hides",
+    "w~ | +simileMark=simple ~h h",
+    cursor(0),
+    cycleSlide(),
+    "w+slide=shift~ | +simileMark=simple ~h h",
+  ],
   ["no slide to remove", "q", cursor(0), setSlideOut(null), null],
   ["another vibrato", "q+vibrato=slight", cursor(0), toggleVibrato("wide"), "q+vibrato=wide"],
   ["no vibrato", "q+vibrato=wide", cursor(0), toggleVibrato("wide"), "q"],

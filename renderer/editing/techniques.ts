@@ -17,7 +17,6 @@ import {
   leadsToNext,
   MAX_FRET,
   type NoteModel,
-  nextBeat,
   type Ornament,
   type Selection,
   type Slide,
@@ -43,6 +42,7 @@ import {
   curveTarget,
   type EditLabel,
   editResult,
+  nextSeenBeat,
   setOnNotes,
   toggleOnNotes,
 } from "./steps.ts";
@@ -124,7 +124,7 @@ function endOfSound({ model, selection }: EditState): Selection {
   const own = noteAt(focus);
   const isOnNote = own && isCollapsed(selection) && !focus.isGrace;
   if (!isOnNote || own.hammerPullToNext || own.slide?.out) return selection;
-  const next = nextBeat(model, focus);
+  const next = nextSeenBeat(model, focus);
   return next && noteAt(next)?.tiedToPrevious
     ? endOfSound({ model, selection: collapseTo(next) })
     : selection;
