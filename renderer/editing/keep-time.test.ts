@@ -31,6 +31,28 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "e re+text=Am rh rq",
   ],
   ["but strokes without a note do", "q re re+pickStroke=down rh", cursor(1), fret(0, "quarter"), "q q rh"],
+  [
+    "a note under a hairpin leaves it whole",
+    "q+crescendo=crescendo h+crescendo=crescendo q",
+    cursor(0),
+    keepTime(changeDuration("shorter")),
+    "e+crescendo=crescendo re+crescendo=crescendo h+crescendo=crescendo q",
+  ],
+  [
+    "and so do rests under an octave sign",
+    "rq+ottava=8va rq+ottava=8va rh+ottava=8va",
+    cursor(0),
+    fret(0, "half"),
+    "h+ottava=8va rh+ottava=8va",
+  ],
+  ["also the last one", "rw+ottava=8va | w", cursor(0), fret(0, "half"), "h+ottava=8va rh+ottava=8va | w"],
+  [
+    "but the next note is not under that of another",
+    "h+ottava=8va h",
+    cursor(0),
+    keepTime(changeDuration("shorter")),
+    "q+ottava=8va rq h",
+  ],
   ["triplets stay whole", "3(rq re) h.", cursor(0), fret(0, "eighth"), "3(e re re) h."],
   [
     "also when the notes so far make a round length",

@@ -56,7 +56,7 @@ export function withTimeOf(
   const isLast = place.beatIndex === after.beats.length - 1;
   if (gained < 0 && isLast && isPickup(result.model.masterBars[place.barIndex]) && !isSilent(before))
     return result;
-  return withRestsBehind(result, place, -gained, isOfTuplet);
+  return withRestsBehind(result, place, -gained, isOfTuplet, before.beats[place.beatIndex]);
 }
 
 /** The last beat of the voice that only holds on what the beat sounds, in the same tuplet or outside as that. */

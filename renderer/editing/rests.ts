@@ -9,14 +9,17 @@ import {
   clamp,
   clampIndex,
   compact,
+  copyOf,
   createRestBar,
   createRestBeat,
   durationTicks,
   type EditState,
   getBeat,
   groupVoiceTuplets,
+  HELD_FIELDS,
   isPickup,
   isPlainRest,
+  isSameValue,
   isSilentBar,
   NOTE_VALUES,
   type NoteValue,
@@ -34,7 +37,7 @@ import {
   voiceTotalTicks,
   withField,
 } from "@quavrelle/model";
-import { spliceBeats, startOfSelection } from "./steps.ts";
+import { nextSeenBeat, spliceBeats, startOfSelection } from "./steps.ts";
 
 /*
  * Rests take the time that the beat before them leaves, and give what it needs: so all behind them stays in its place.
@@ -43,13 +46,15 @@ import { spliceBeats, startOfSelection } from "./steps.ts";
 /**
  * Lets the rests behind the beat grow by the time that is free, but no further than until the bar is full. When it is less
  * than none, they give what they can; where no notes stand behind them, what the bar lacks comes first. Pickups and bars in
- * free time are never full. Time that a tuplet had stays in it.
+ * free time are never full. Time that a tuplet had stays in it, and hairpins, octave signs and barres stay whole: `old` is what
+ * stood there before.
  */
 export function withRestsBehind(
   result: CommandResult,
   focus: Focus,
   free: number,
   isOfTuplet: boolean,
+  old: BeatModel | undefined,
 ): CommandResult {
   const capacity = barCapacities(result.model)[focus.barIndex];
   const at = focus.beatIndex + 1;
@@ -60,10 +65,21 @@ export function withRestsBehind(
   if (Math.abs(change) <= TICK_TOLERANCE) return result;
   const signature = timeSignatureAt(result.model.masterBars, focus.barIndex)!;
   const { removed, added } = restsInstead(beats, at, change, groupTicks(signature), isOfTuplet);
-  return removed === 0 && added.length === 0
-    ? result
-    : spliceBeats(result, { ...focus, beatIndex: at }, removed, added);
+  if (removed === 0 && added.length === 0) return result;
+  const next = nextSeenBeat(result.model, { ...focus, beatIndex: at - 1 });
+  const isBetween = removed === 0 && !old?.isRest;
+  const behind = isBetween ? [next && getBeat(result.model, next)] : beats.slice(at, at + removed);
+  const around = change > 0 ? [old, ...behind] : behind;
+  const rests = added.map((rest) => heldLike(around, rest));
+  return spliceBeats(result, { ...focus, beatIndex: at }, removed, rests);
 }
+
+/** The rest under what is held over all of the beats. */
+const heldLike = ([first, ...others]: readonly (BeatModel | undefined)[], rest: BeatModel): BeatModel =>
+  HELD_FIELDS.reduce((held, field) => {
+    const isHeld = others.every((other) => isSameValue(other?.[field], first?.[field]));
+    return isHeld ? withField(held, field, copyOf(first?.[field]) ?? null) : held;
+  }, rest);
 
 /** The result with a pickup that ends with the beat, or the tuplet that this is in: mere rests behind it go. */
 export function endPickupWith(result: CommandResult, place: BeatAddress): CommandResult {

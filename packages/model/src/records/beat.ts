@@ -70,14 +70,16 @@ export const PLAYING_FIELDS = [
   "whammy",
 ] as const satisfies readonly (keyof BeatModel)[];
 
+/** What is held over beats, rests between the notes included. */
+export const HELD_FIELDS = ["crescendo", "ottava", "barre"] as const satisfies readonly (keyof BeatModel)[];
+
 /** What is written at a beat and not played. It also stands over the sign of a bar that repeats others. */
 export const WORD_FIELDS = ["chord", "lyrics", "text"] as const satisfies readonly (keyof BeatModel)[];
 
 /** What a rest may have and still be plain, with the stems and beams that files give to rests, too. */
 const SILENCE: ReadonlySet<string> = new Set([
   ...PLAYING_FIELDS,
-  "barre",
-  "ottava",
+  ...HELD_FIELDS,
   "duration",
   "notes",
   "dots",
