@@ -38,6 +38,7 @@ test.each<[string, string, string]>([
   ["a simile mark is music", "w | +simileMark=simple rw | +simileMark=simple rw | rw | rw", "4-5"],
   ["a slap is music", "rw | rw | rw+deadSlapped | rw | rw", "1-2 4-5"],
   ["a word is seen", "rw | rw | rw+text=solo | rw | rw", "1-2 4-5"],
+  ["a sign is seen", "rw | rw | rw+ottava=8va | rw | rw", "1-2 4-5"],
   ["all shown tracks are silent", "guitar: rw | rw | rw | rw\nbass: w | rw | rw | w", "2-3"],
 ])("rests of several bars: %s", (_, text, groups) => expect(groupsOf(text)).toBe(groups));
 

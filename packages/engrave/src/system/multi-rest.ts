@@ -1,9 +1,12 @@
 import {
   type BarModel,
+  type BeatModel,
   groupHeadIndex,
+  HELD_FIELDS,
   isPlainRest,
   type KeySignature,
   type MasterBarModel,
+  PLAYING_FIELDS,
   resolveTimeSignatures,
   resolveTrackKeys,
   type SongModel,
@@ -111,7 +114,11 @@ const isPlainRestBar = (bar: BarModel): boolean =>
   isSilent(bar) &&
   !bar.sustainPedals &&
   !bar.soundChanges &&
-  bar.voices.every(({ beats }) => beats.every(isPlainRest));
+  bar.voices.every(({ beats }) => beats.every((beat) => isPlainRest(beat) && !hasSigns(beat)));
+
+/** Whether signs stand at a rest that say something of notes alone. */
+const hasSigns = (beat: BeatModel): boolean =>
+  [...PLAYING_FIELDS, ...HELD_FIELDS].some((field) => beat[field] !== undefined);
 
 const isSameKey = (a: KeySignature, b: KeySignature): boolean =>
   a.accidentals === b.accidentals && a.mode === b.mode;
