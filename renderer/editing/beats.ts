@@ -294,13 +294,12 @@ export function withLength(beat: BeatModel, duration: NoteValue = beat.duration,
   return dots === undefined ? lengthened : withField(lengthened, "dots", dots || null);
 }
 
-/** The beat without notes and what says how they are played; all else stays. The very same beat when it is a plain rest. */
-export function asRest(beat: BeatModel): BeatModel {
-  const silent = PLAYING_FIELDS.reduce((rest, field) => withField(rest, field, null), beat);
-  return beat.isRest && !beat.grace && !beat.deadSlapped
-    ? silent
-    : compact<BeatModel>({ ...silent, notes: [], isRest: true, grace: undefined, deadSlapped: undefined });
-}
+/** The beat without notes and what says how they are played; all else stays. The very same beat when it is a mere rest. */
+export const asRest = (beat: BeatModel): BeatModel =>
+  ([...PLAYING_FIELDS, "grace", "deadSlapped"] as const).reduce<BeatModel>(
+    (rest, field) => withField(rest, field, null),
+    beat.isRest ? beat : { ...beat, notes: [], isRest: true },
+  );
 
 /*
  * What is played or written at every selected beat. Null removes it, as does "f" for the dynamics: that is

@@ -62,6 +62,7 @@ test.each<[string, string, Selection, EditCommand, string | null, string?]>([
     "rq+text=slow",
     "command.deleteNote",
   ],
+  ["strokes of a rest", "rq+pickStroke=down", cursor(0), deleteNote(), "rq", "command.deleteNote"],
   ["a range", "q@1:3,6:5 rh e", range(0, 2), deleteNote(), "rq rh re", "command.deleteSelection"],
   ["a silent voice", "w / rh rh", secondVoice, deleteNote(), "w", "command.deleteBeat"],
   ["no voice that plays elsewhere in its bar", "w / rh h@3:5", secondVoice, deleteNote(), null],

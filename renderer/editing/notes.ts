@@ -227,9 +227,9 @@ export const deleteNoteAt =
     return endPickupBefore(there, editResult(state, model, "command.deleteNote"));
   };
 
-/** A beat that loses its last note becomes a rest, as does a dead slap. The very same beat when there is no such note. */
+/** A beat that loses its last note becomes a mere rest, as does a dead slap. The very same beat when there is no such note. */
 function withoutNote(beat: BeatModel, noteIndex: number): BeatModel {
-  if (beat.deadSlapped) return asRest(beat);
+  if (beat.isRest) return asRest(beat);
   if (!beat.notes[noteIndex]) return beat;
   return beat.notes.length === 1 ? asRest(beat) : { ...beat, notes: removeAt(beat.notes, noteIndex) };
 }
