@@ -66,7 +66,7 @@ function splitBeat(
 }
 
 /** The note with the hammer-on or slide with which another one ends. */
-const leadingLike = (other: NoteModel | null, note: NoteModel): NoteModel =>
+export const leadingLike = (other: NoteModel | null, note: NoteModel): NoteModel =>
   withSlideOut(
     withField(note, "hammerPullToNext", other?.hammerPullToNext as undefined),
     other?.slide?.out ?? null,

@@ -22,6 +22,7 @@ import { pasteBeats } from "../paste.ts";
 import { createScoreStore } from "../score-store.ts";
 import { setInitialTempo } from "../song-info.ts";
 import { range } from "../testing/edited.ts";
+import { toggleTie } from "../ties.ts";
 
 /*
  * An edit changes what it was asked to, whatever else the song holds.
@@ -146,6 +147,20 @@ test.each<[string, string, CursorPosition, EditCommand, string]>([
     "q+slide=shift q@2:7 h@1:5",
   ],
   ["or goes", "q+slide=shift q@2:7 rh", { ...at(0, 2), string: 2 }, setFret(5), "q q@2:7 h@2:5"],
+  [
+    "a slide leads on from the note that was tied",
+    "q+slide=shift q h",
+    at(0, 1),
+    toggleTie(),
+    "q~ ~q+slide=shift h",
+  ],
+  [
+    "unless that took another's place",
+    "q@1:7+slide=shift q@1:9 h@1:9",
+    at(0, 1),
+    toggleTie(),
+    "q@1:7~ ~q h@1:9",
+  ],
   [
     "a hairpin goes on across a new bar",
     "w+crescendo=crescendo | w+crescendo=crescendo",

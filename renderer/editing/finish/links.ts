@@ -9,9 +9,18 @@ import {
   type SongModel,
   withField,
 } from "@quavrelle/model";
+import { leadingLike } from "../fit-beats.ts";
 import { withVoiceBeats } from "../steps.ts";
 import { withSlideOut } from "../techniques.ts";
-import { beatAt, beatsBehind, type Edited, keepBeats, type TrackChange } from "../track-change.ts";
+import {
+  beatAt,
+  beatsBefore,
+  beatsBehind,
+  type Edited,
+  firstBeat,
+  keepBeats,
+  type TrackChange,
+} from "../track-change.ts";
 
 /*
  * Hammer-ons and slides lead to the next note on their string.
@@ -19,15 +28,41 @@ import { beatAt, beatsBehind, type Edited, keepBeats, type TrackChange } from ".
 
 /**
  * Ends those whose other note an edit took away, or before which it put a rest: they would lead to a later one. One that
- * leads nowhere yet waits while the next beat is written, but not longer. The very same song when all lead where they did, or
- * to a note that came between.
+ * leads nowhere yet waits while the next beat is written, but not longer. Where the same note behind it was tied to it, that
+ * one leads on. The very same song when all lead where they did, or to a note that came between.
  */
 export const keepLinks = (before: SongModel, edited: Edited): SongModel =>
   keepBeats(before, edited, LINK_REACH_BARS, (beat, place, bars, change) =>
-    mapList(beat, "notes", (note) =>
-      isLinked(note) && isOver(note, beat, place, bars, change) ? withoutLink(note) : note,
-    ),
+    mapList(beat, "notes", (note) => {
+      if (isLinked(note)) {
+        const next = firstBeat(beatsBehind(bars, place), anyBeat);
+        const isHeld = next && beforeTie(note.string, next.place, bars, change);
+        return isHeld || isOver(note, beat, place, bars, change) ? withoutLink(note) : note;
+      }
+      const struck = beforeTie(note.string, place, bars, change);
+      if (!struck || struck.fret !== note.fret) return note;
+      const last = firstBeat(beatsBefore(bars, place), anyBeat);
+      const linked = last?.beat.notes.find((other) => other.string === note.string && isLinked(other));
+      return linked ? leadingLike(linked, note) : note;
+    }),
   );
+
+const anyBeat = () => true;
+
+/** The note on the string as it was struck before the edit tied it; undefined when it did not. */
+function beforeTie(
+  string: number | undefined,
+  place: PlaceInTrack,
+  bars: readonly BarModel[],
+  { arrived, before, changedFrom }: TrackChange,
+): NoteModel | undefined {
+  const noteIn = (beat: BeatModel | undefined) => beat?.notes.find((note) => note.string === string);
+  const beat = beatAt(bars, place);
+  if (!beat || !arrived.has(beat) || !noteIn(beat)?.tiedToPrevious) return undefined;
+  const oldPlace = changedFrom(place);
+  const old = oldPlace && noteIn(beatAt(before.track.bars, oldPlace));
+  return old?.tiedToPrevious ? undefined : old;
+}
 
 /** Ends the links of a pasted beat that would lead across silence to a later note. Without one they wait for what follows. */
 export function withoutStrayLinks(bars: readonly BarModel[], place: PlaceInTrack): readonly BarModel[] {
