@@ -2,6 +2,7 @@ import {
   type BeatModel,
   beatDurationTicks,
   compact,
+  copyOf,
   durationTicks,
   exactDurationsForTicks,
   isPercussionNote,
@@ -84,6 +85,8 @@ const continuationBeat = (beat: BeatModel, { duration, dots }: WrittenLength): B
     isRest: beat.isRest || beat.notes.some(isPercussionNote) || undefined,
     dynamics: beat.dynamics,
     crescendo: beat.crescendo,
+    ottava: beat.ottava,
+    barre: copyOf(beat.barre),
     notes: beat.notes.filter((note) => !isPercussionNote(note)).map(tiedContinuationOf),
   });
 

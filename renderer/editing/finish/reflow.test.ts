@@ -76,6 +76,13 @@ test.each([
     "h. q~ | ~q+slide=shift q@1:5 h~ | ~q",
   ],
   [
+    "and is under the same octave sign",
+    "h. q+ottava=8va | h. rq",
+    1,
+    "half",
+    "h. q+ottava=8va~ | ~q+ottava=8va h.",
+  ],
+  [
     "a length is cut into tied values that show the beats",
     "q. q. h",
     1,
