@@ -11,8 +11,11 @@ import {
 import { at, song, withFields } from "@quavrelle/model/testing";
 import { beforeEach, expect, test } from "vitest";
 import { createPlaybackStore } from "../state/index.ts";
-import { insertBeat } from "./beats.ts";
+import { deleteBeat, insertBeat, setDuration } from "./beats.ts";
+import { extractBeats } from "./clipboard-payload.ts";
+import { pasteBeats } from "./paste.ts";
 import { createScoreStore, scoreViewTracks } from "./score-store.ts";
+import { setStaffDisplay } from "./tracks.ts";
 
 const playback = createPlaybackStore();
 const store = createScoreStore(playback);
@@ -140,6 +143,20 @@ test("without tablature the cursor comes to a note of each beat, where another s
   expect(store.getState().selection.focus.string).toBe(2);
   expect([stringAt(0, 1, 2), stringAt(0, 1, 4), stringAt(0, 2, 4), stringAt(0, 1, 1)]).toEqual([3, 4, 2, 1]);
   expect(stringAt(1, 0, 1)).toBe(1);
+});
+
+const asMelody = { "tracks[0].showTablature": false };
+
+test.each<[what: string, command: EditCommand, string: number, shown?: Record<string, unknown>]>([
+  ["comes to a note of the next beat when its own is deleted", deleteBeat(), 2],
+  ["comes to a pasted note", pasteBeats(extractBeats(song("q@4:2"), collapseTo(at(0)))!), 4],
+  ["keeps its string where its beat gets another length", setDuration("eighth"), 1],
+  ["comes to a note when tablature is hidden", setStaffDisplay(0, { showTablature: false }), 3, {}],
+])("without tablature the cursor %s", (_, command, string, shown = asMelody) => {
+  store.replaceDocument(withFields(song("q@3:5 q@2:3 h@1:0"), shown));
+  store.setSelection(collapseTo({ ...at(0), string: 1 }));
+  store.apply(command);
+  expect(store.getState().selection.focus.string).toBe(string);
 });
 
 test.each([

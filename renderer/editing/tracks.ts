@@ -23,6 +23,7 @@ import {
   mapGraceStepNotes,
   mapRecords,
   type NoteModel,
+  onPlayedString,
   removeAt,
   type Selection,
   type SongModel,
@@ -344,7 +345,8 @@ export const setStaffDisplay =
     });
     const isLost = isInstrumentDrawn(state.model, trackIndex) && !isInstrumentDrawn(changed, trackIndex);
     if (isLost) return null;
-    return editResult(state, changed, "command.staffDisplay");
+    const selection = onPlayedString(changed, state.selection);
+    return editResult({ ...state, selection }, changed, "command.staffDisplay");
   };
 
 /** Whether any staff of the track's instrument is on the page. Numbers aren't drawn. */

@@ -247,7 +247,7 @@ export function clampSelection(song: SongModel, selection: Selection): Selection
  * Where the cursor stands that comes from another beat: on a string that is played there, if no tablature shows on which one it
  * is. Keys and panels then mean a note that one sees.
  */
-export function onPlayedString(song: SongModel, selection: Selection, from?: Selection): Selection {
+export function onPlayedString(song: SongModel, selection: Selection, from?: Selection | null): Selection {
   const { focus } = selection;
   const { string } = focus;
   const isThere = from && isCollapsed(from) && isSameValue({ ...from.focus, string }, focus);

@@ -4,6 +4,7 @@ import {
   type EditCommand,
   type EditState,
   isSameValue,
+  onPlayedString,
   type Selection,
   type SongChange,
   type SongModel,
@@ -74,13 +75,14 @@ export function finishEdit(
     (written, keep) => keep(before, { change: moved, model: written }),
     model,
   );
+  const cursor = onPlayedString(song, selection, kept);
   const placeAfter = (at: Selection) =>
-    clampSelection(song, isSameValue(at, written.selection) ? selection : at);
+    clampSelection(song, isSameValue(at, written.selection) ? cursor : at);
   return {
     ...toldBy(written),
     ...(opposite && { opposite: { ...opposite, at: placeAfter(opposite.at) } }),
     model: song,
-    selection,
+    selection: cursor,
     kept,
     end: placeAfter(deed?.leaves ?? written.selection),
     changes: [written.change, change].filter((moved) => moved !== undefined),
