@@ -152,7 +152,14 @@ export {
   soundOf,
 } from "./sounds.ts";
 export { keySignatureOffset, neighbourInKey, resolveSpelling, type Spelling } from "./spelling.ts";
-export { automaticStem, type StepRange, staffSteps, usualClef, writtenPitch } from "./staff.ts";
+export {
+  automaticStem,
+  type StepRange,
+  staffSteps,
+  usualClef,
+  type WrittenTrack,
+  writtenPitch,
+} from "./staff.ts";
 export {
   type EarlierNote,
   heldGraceNote,

@@ -96,9 +96,9 @@ describe("neck", () => {
 
   test("notes have the names that the staff gives them", () => {
     const inF = { "masterBars[0].keySignature": { accidentals: -1, mode: "major" } };
-    open(withFields(song("q@3:3 q q q"), inF), { string: 3 });
+    open(withFields(song("q@3:3 q q q"), { ...inF, "tracks[0].transposition": 2 }), { string: 3 });
     showBoard();
-    expect(one(".mark.is-focus").textContent).toBe("B♭");
+    expect(one(".mark.is-focus").textContent).toBe("A♭");
   });
 
   test("with the cursor on a grace note it shows and changes that one", () => {

@@ -1,4 +1,4 @@
-import { stringTuningOf, type TunedStrings } from "@quavrelle/model";
+import { type WrittenTrack, writtenPitch } from "@quavrelle/model";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { classes } from "../../controls/index.ts";
 import type { SoundingNote } from "../../state/index.ts";
@@ -182,12 +182,12 @@ function drawString(element: SVGPathElement | null, path: string | false): void 
   element?.setAttribute("opacity", path ? "1" : "0");
 }
 
-/** Names what sounds at a fret, the capo counted as the staff counts it; empty without such a string. */
+/** Names a fret's note as the staff does; empty where a file's tuning gives none. */
 export function positionLabel(
-  source: TunedStrings,
+  source: WrittenTrack,
   { string, fret }: FretPosition,
   hasFlats?: boolean,
 ): string {
-  const open = stringTuningOf(source, string);
-  return open === undefined ? "" : toneName(open + fret, hasFlats);
+  const written = writtenPitch({ string, fret }, source);
+  return written === null ? "" : toneName(written, hasFlats);
 }

@@ -1,4 +1,4 @@
-import type { TunedStrings } from "@quavrelle/model";
+import type { WrittenTrack } from "@quavrelle/model";
 import {
   type MouseEvent,
   memo,
@@ -48,7 +48,7 @@ import { Fittings, Grain, Wood } from "./neck-wood.tsx";
 
 export interface FretboardSvgProps {
   readonly dims: Box;
-  readonly pitchSource: TunedStrings;
+  readonly pitchSource: WrittenTrack;
   /** Whether black keys are named as flats. */
   readonly hasFlats?: boolean;
   readonly stringCount: number;

@@ -1,4 +1,4 @@
-import type { TrackModel, TunedStrings } from "@quavrelle/model";
+import type { TrackModel, WrittenTrack } from "@quavrelle/model";
 import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { trailingScore } from "../../editing/index.ts";
@@ -75,7 +75,7 @@ export function StringBoard({ track, sequencePort, tremoloRef }: StringBoardProp
 }
 
 interface StillNeckProps {
-  readonly pitchSource: TunedStrings;
+  readonly pitchSource: WrittenTrack;
   readonly visibleFrets: number;
   readonly totalFrets: number;
   readonly spacingMode?: FretSpacingMode;
