@@ -124,10 +124,10 @@ test("more beats can be copied than one bar can hold", () => {
 });
 
 test.each([
-  ["a beat over rests takes its time", "q@2:5", "rw | q", at(0), "q@2:5 rh rq | q", at(0)],
+  ["a beat over rests takes its time", "q@2:5", "rw | q", at(0), "q@2:5 rq rh | q", at(0)],
   ["over shorter rests too", "h", "re re rq rh", at(0), "h rh", at(0)],
   ["as much time as they last", "e e e e e e e e", "q q q q | h h", at(0), "e e e e e e e e | h h", at(0, 7)],
-  ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 rq re q", at(0, 1)],
+  ["a beat that is partly covered ends in rests", "e@1:1", "q h q", at(0, 1), "q e@1:1 re rq q", at(0, 1)],
   ["a whole rest is one of its bar, with its text", "3/4 rw+text=tacet", "w", at(0), "rw+text=tacet", at(0)],
   ["triplets stay whole", "e@1:1", "3(q q q) h", at(0), "e@1:1 3(rs q q) h", at(0)],
   ["a part of one is completed", "3(e@1:1 e)", "q h q", at(0, 1), "q 3(e@1:1 e re) rq q", at(0, 2)],
@@ -151,13 +151,13 @@ test.each([
   ["what doesn't go on with a triplet", "q@1:1", "q 3(e e e) h", at(0, 2), "q q@1:1 h", at(0, 1)],
   ["or with any part of one", "3(q@1:1)", "5(q q q q q)", at(0), "3(q@1:1 rq rq) rh", at(0)],
   ["and leaves nothing of it", "e@1:1", "q 3(e e e) h", at(0, 3), "q e@1:1 re h", at(0, 1)],
-  ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rh rq", at(1)],
+  ["a beat is cut at the bar line", "h@1:1", "h. q | w", at(0, 1), "h. q@1:1~ | ~q@1:1 rq rh", at(1)],
   [
     "of a drum the stroke stays",
     "drums: h@2",
     "drums: h. q | w",
     at(0, 1),
-    "drums: h. q@2 | rq rh rq",
+    "drums: h. q@2 | rq rq rh",
     at(1),
   ],
   [
@@ -165,7 +165,7 @@ test.each([
     "q q",
     "+isAnacrusis q | rw",
     at(0),
-    "+isAnacrusis q | q rh rq",
+    "+isAnacrusis q | q rq rh",
     at(1),
   ],
   [

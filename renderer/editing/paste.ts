@@ -254,10 +254,11 @@ function writeParts(
     const start = barIndex === first ? Math.min(from.beatIndex, old.length) : 0;
     const room = lengthOf(before, capacity, song.masterBars[barIndex]) - sumOf(before.slice(0, start));
     const time = song.masterBars[barIndex]?.isFreeTime ? Math.max(capacity, sumOf(queue)) : capacity;
-    const whole = part && isWhole(part) && asBar({ ...part, beats: queue }, time, signatureOf(barIndex));
+    const signature = signatureOf(barIndex);
+    const whole = part && isWhole(part) && asBar({ ...part, beats: queue }, time, signature);
     const { written, left, removed, rests } = whole
       ? { written: whole, left: [], removed: before.length, rests: [] }
-      : overwrite(before, start, queue, room, barIndex === first ? replaced : 0);
+      : overwrite({ before, start, room, signature }, queue, barIndex === first ? replaced : 0);
     queue = left;
     if (written.length === 0 && (!whole || old.length === 0)) continue;
     const isOnWay = isBeside || queue.length > 0 || barIndex < first + parts.length - 1;
@@ -308,7 +309,8 @@ function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): 
 }
 
 /** As many of the beats as there is room for, in place of what they cover; and what is left of them. */
-function overwrite(before: Beats, start: number, beats: Beats, room: number, replaced: number): Overwriting {
+function overwrite(place: WrittenPlace, beats: Beats, replaced: number): Overwriting {
+  const { before, start, room } = place;
   const { head, tail } = wouldTear(before.slice(0, start), beats, room)
     ? { head: [], tail: beats }
     : fitBeats(beats, room, sumOf(before.slice(0, start)));
@@ -316,13 +318,21 @@ function overwrite(before: Beats, start: number, beats: Beats, room: number, rep
   const written = head.length > 0 || start > 0 ? head : beats.slice(0, 1);
   const left = written === head ? tail : beats.slice(1);
   const time = left.length > 0 ? room : Math.max(replaced, sumOf(written));
-  return { written, left, ...makeWay(before, start, time, written) };
+  return { written, left, ...makeWay(place, time, written) };
 }
 
 /** Whether a bar line behind that room would part a tuplet that could begin in the next bar as well. */
 function wouldTear(ahead: Beats, beats: Beats, room: number): boolean {
   const tuplet = tupletAt({ beats }, 0).map((index) => beats[index]!);
   return ahead.length > 0 && !isTupletOpen(ahead) && sumOf(tuplet) > room + TICK_TOLERANCE;
+}
+
+/** The beats of a bar, and from which one on they make way, with the time from there on. */
+interface WrittenPlace {
+  readonly before: Beats;
+  readonly start: number;
+  readonly room: number;
+  readonly signature: TimeSignature;
 }
 
 interface Overwriting {
@@ -341,8 +351,7 @@ interface Overwriting {
  * last so long, those behind make way, too, and what is left of a tuplet.
  */
 function makeWay(
-  beats: Beats,
-  start: number,
+  { before: beats, start, signature }: WrittenPlace,
   time: number,
   written: Beats,
 ): Pick<Overwriting, "removed" | "rests"> {
@@ -354,7 +363,8 @@ function makeWay(
     const next = beats[end];
     const left = covered - sumOf(written);
     const there = isWithinTuplet(start) || isWithinTuplet(end) ? beats[end - 1]?.tuplet : undefined;
-    const rests = left > TICK_TOLERANCE ? restsToFollow(ahead, left, there) : [];
+    const silence = () => (there ? restsToFollow(ahead, left, there) : restsBehind(ahead, left, signature));
+    const rests = left > TICK_TOLERANCE ? silence() : [];
     const isExact = left - sumOf(rests) <= TICK_TOLERANCE;
     const canGive = next && (isPlainRest(next) || isWithinTuplet(end));
     const isEnough = covered >= time - TICK_TOLERANCE && (isExact || !canGive);

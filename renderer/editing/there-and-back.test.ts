@@ -255,9 +255,9 @@ test.each([
 });
 
 test.each([
-  ["leads to none behind a rest", "w@2:1 | w@3:4", "q@3:9 rh rq | w@3:4"],
+  ["leads to none behind a rest", "w@2:1 | w@3:4", "q@3:9 rq rh | w@3:4"],
   ["leads to the one that follows there", "q@3:1 q@3:4 h", "q@3:9+hammerPullToNext q@3:4 h"],
-  ["waits where none does", "w@2:1 | rw", "q@3:9+hammerPullToNext rh rq | rw"],
+  ["waits where none does", "w@2:1 | rw", "q@3:9+hammerPullToNext rq rh | rw"],
 ])("a hammer-on that is copied without its other note %s", (_, there, after) => {
   const copied = "q@3:9+hammerPullToNext q@3:7 h";
   const paste = pasteBeats(extractBeats(song(copied), range(0, 0))!);
@@ -326,7 +326,7 @@ test.each([
     "also from the middle of a bar on",
     "drums: q@2 q@2 h@2",
     at(1, 1),
-    "drums: q@5 q@2 q@2 q@2 / q@0 rh. | rq rh rq",
+    "drums: q@5 q@2 q@2 q@2 / q@0 rh. | rq rq rh",
   ],
   ["but a part of one doesn't", "drums: q@2 q@2 rh", at(1), "drums: q@2 q@2 q@5 q@5 / q@0 q@0 q@0 q@0"],
   ["nor does a guitar's bar", "q@2:5 q@2:7 h", at(1), "q@2:5 q@2:7 h / q q q q"],
