@@ -25,7 +25,7 @@ import {
 import { planForTool } from "./plans/plans.ts";
 import { placeText } from "./plans/targets.ts";
 import { describeIssue, describeWarning, type ReadContext, readContext, unfilledBars } from "./reading.ts";
-import { editFor, isElsewhere, movedSince, noteBars, noteEarlierReading, noteReading } from "./seen-songs.ts";
+import { editFor, isElsewhere, movedSince, noteEarlierReading, notePart, noteReading } from "./seen-songs.ts";
 import { type RefusedEdit, ToolError } from "./tool-error.ts";
 import { aiLabel } from "./words.ts";
 
@@ -43,8 +43,7 @@ export async function runTool(request: ToolRequest, signal: AbortSignal): Promis
   if (hasRead) noteEarlierReading(client);
   if (plan.kind === "read") {
     noteReading(client, tool === "readSongDocument");
-    if (tool === "getBarRange")
-      noteBars(client, Number(args.trackIndex), Number(args.fromBar), Number(args.toBar));
+    notePart(client, tool, args);
     return plan.read(readContext());
   }
   const approval = await approvalFor(request);

@@ -24,8 +24,10 @@ const theirs = { song: { ...song("w"), title: "theirs" }, confirm: true };
 
 const read = () => client().call("readSongDocument");
 const readBars = (bar: number) => client().call("getBarRange", { trackIndex: 0, fromBar: bar, toBar: bar });
+const readTitle = () => client().call("getSongMetadata");
 const type = () => scoreStore.apply(retitle("the user's"));
 const typeFret = () => scoreStore.apply(enterFret(3));
+const repeat = () => scoreStore.apply(toggleRepeatStart());
 
 test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>([
   ["nobody else changed it", false, [read]],
@@ -33,17 +35,14 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
   ["the user has taken their change back", false, [read, type, () => scoreStore.undo()]],
   ["the client has read it again", false, [read, type, read]],
   ["the client has read a bar again", true, [read, type, () => readBars(0)]],
-  ["the client has read each bar again", false, [read, type, () => readBars(0), () => readBars(1)]],
+  ["the client has read each bar again", false, [read, typeFret, () => readBars(0), () => readBars(1)]],
+  ["but the user then repeats one", true, [read, typeFret, () => readBars(0), repeat, () => readBars(1)]],
   [
-    "the user changed a bar that it had read again",
+    "each bar, but not the title that the user changed",
     true,
-    [read, type, () => readBars(0), () => readBars(1), typeFret],
+    [read, type, () => readBars(0), () => readBars(1)],
   ],
-  [
-    "the user repeats a bar that it had read again",
-    true,
-    [read, type, () => readBars(0), () => scoreStore.apply(toggleRepeatStart()), () => readBars(1)],
-  ],
+  ["each bar and the title", false, [read, type, () => readBars(0), () => readBars(1), readTitle]],
   ["the client itself edited it", false, [read, () => client().call("setFret", setFret)]],
   ["both changed it", true, [read, type, () => client().call("setFret", setFret)]],
   [

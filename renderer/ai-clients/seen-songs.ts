@@ -14,6 +14,8 @@ interface SeenSong extends Pick<ScoreFields, "documentInstance" | "documentKey">
   readonly whole: SongModel | null | undefined;
   /** The bars that it has read one by one, as they were. */
   readonly bars: WeakSet<object>;
+  /** What it has heard of the rest of the song, by tool. */
+  readonly told: Map<string, unknown>;
   /** What the numbers of tracks and bars mean to the client. */
   readonly numbering: Numbering;
 }
@@ -31,10 +33,17 @@ function remember(client: string, song: SeenSong): void {
 }
 
 function rememberOpen(client: string, whole: SeenSong["whole"], numbering: Numbering): void {
-  const { documentInstance, documentKey } = scoreStore.getState();
-  const bars = seen.get(client)?.bars ?? new WeakSet();
-  remember(client, { documentInstance, documentKey, whole, bars, numbering });
+  const { documentInstance, documentKey, model } = scoreStore.getState();
+  const { bars = new WeakSet(), told = new Map() } = seen.get(client) ?? {};
+  if (whole === model) for (const [tool, partOf] of Object.entries(PARTS)) told.set(tool, partOf(model));
+  remember(client, { documentInstance, documentKey, whole, bars, told, numbering });
 }
+
+/** What these tools tell of a song. Its bars are told by `getBarRange`. */
+const PARTS: Readonly<Record<string, (song: SongModel) => unknown>> = {
+  getSongMetadata: ({ masterBars: _, tracks: __, ...song }) => song,
+  getTracksSummary: ({ tracks }) => tracks.map(({ bars: _, ...track }) => track),
+};
 
 const numberingNow = (): Numbering => numberingOf(scoreStore.getState().model);
 
@@ -43,24 +52,34 @@ export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
 /**
- * The client has read these bars of a track. Who had the whole song has it again once they have read each bar as it is: some
- * have only tools.
+ * The client has read a part of the song with this tool. Who had the whole song has it again once they have read each part that
+ * has changed: some have only tools.
  */
-export function noteBars(client: string, trackIndex: number, from: number, to: number): void {
+export function notePart(client: string, tool: string, args: Readonly<Record<string, unknown>>): void {
   const known = seen.get(client);
   const { model } = scoreStore.getState();
   const { masterBars, tracks } = model;
   if (!known) return;
-  for (const bars of [masterBars, tracks[trackIndex]?.bars ?? []])
-    for (const bar of bars.slice(from, to + 1)) known.bars.add(bar);
-  const all = [masterBars, ...tracks.map(({ bars }) => bars)].flat();
-  if (known.whole !== undefined && all.every((bar) => known.bars.has(bar)))
-    rememberOpen(client, model, known.numbering);
+  if (tool in PARTS) known.told.set(tool, PARTS[tool]!(model));
+  if (tool === "getBarRange")
+    for (const bars of [masterBars, tracks[Number(args.trackIndex)]?.bars ?? []])
+      for (const bar of bars.slice(Number(args.fromBar), Number(args.toBar) + 1)) known.bars.add(bar);
+  const hasAll =
+    known.whole !== undefined &&
+    [masterBars, ...tracks.map(({ bars }) => bars)].flat().every((bar) => known.bars.has(bar)) &&
+    Object.entries(PARTS).every(([name, partOf]) => isSameValue(known.told.get(name), partOf(model)));
+  if (hasAll) rememberOpen(client, model, known.numbering);
 }
 
 /** The client has read of a song before. If this window doesn't know of it, that may be another one, or have changed since. */
 export function noteEarlierReading(client: string): void {
-  const elsewhere = { documentInstance: -1, documentKey: "", whole: null, bars: new WeakSet() };
+  const elsewhere = {
+    documentInstance: -1,
+    documentKey: "",
+    whole: null,
+    bars: new WeakSet(),
+    told: new Map(),
+  };
   if (!seen.has(client)) remember(client, { ...elsewhere, numbering: numberingNow() });
 }
 
