@@ -1,8 +1,10 @@
 import {
   type BeatModel,
+  barCapacityTicks,
   beatDurationTicks,
   compact,
   copyOf,
+  DEFAULT_TIME_SIGNATURE,
   durationTicks,
   exactDurationsForTicks,
   isPercussionNote,
@@ -10,20 +12,24 @@ import {
   mapList,
   type NoteModel,
   TICK_TOLERANCE,
+  TICKS_PER_QUARTER,
+  type TimeSignature,
   tupletAt,
   type WrittenLength,
   withField,
 } from "@quavrelle/model";
+import { groupTicks } from "./rests.ts";
 import { withSlideOut } from "./techniques.ts";
 
 /**
  * The beats that fit into so much time, and those that go on behind it. One that crosses the end is cut there, and a tuplet
  * stays together, unless it begins with the first beat. `kept` of them keep their place; one that is cut does, with its
- * first part. The first one begins at the tick `from` of its bar.
+ * first part. The first one begins at the tick `from` of its bar, whose beats a cut one shows.
  */
 export function fitBeats(
   beats: readonly BeatModel[],
   room: number,
+  signature = DEFAULT_TIME_SIGNATURE,
   from = 0,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[]; readonly kept: number } {
   let total = 0;
@@ -31,7 +37,7 @@ export function fitBeats(
     const before = total;
     total += beatDurationTicks(beat);
     if (total <= room + TICK_TOLERANCE) continue;
-    const parts = splitBeat(beat, room - before, from + before);
+    const parts = splitBeat(beat, room - before, signature, from + before);
     const kept = parts ? index + 1 : tupletAt({ beats }, index)[0] || index;
     return {
       head: parts ? [...beats.slice(0, index), ...parts.head] : beats.slice(0, kept),
@@ -49,21 +55,43 @@ export function fitBeats(
 function splitBeat(
   beat: BeatModel,
   fittingTicks: number,
+  signature: TimeSignature,
   start: number,
 ): { readonly head: readonly BeatModel[]; readonly tail: readonly BeatModel[] } | null {
   if (fittingTicks <= TICK_TOLERANCE || beat.tuplet) return null;
-  const fitting = exactDurationsForTicks(fittingTicks);
-  const remaining = exactDurationsForTicks(beatDurationTicks(beat) - fittingTicks);
-  // A long value that would hide the beats comes last, and ends with the bar; but drums, vibrato and whammy bar need the time.
-  const needsTime = beat.whammy || beat.notes.some((note) => note.vibrato || isPercussionNote(note));
-  const isOnBeat = fitting && start % durationTicks(fitting[0]!.duration) === 0;
-  const [first, ...others] = (needsTime || isOnBeat ? fitting : fitting?.toReversed()) ?? [];
+  // Drums, vibrato and whammy bar need the time.
+  const isLongestFirst = beat.whammy || beat.notes.some((note) => note.vibrato || isPercussionNote(note));
+  const lengthsOf = (ticks: number, from: number) =>
+    isLongestFirst ? exactDurationsForTicks(ticks) : lengthsOnBeats(ticks, signature, from);
+  const [first, ...others] = lengthsOf(fittingTicks, start) ?? [];
+  const remaining = lengthsOf(beatDurationTicks(beat) - fittingTicks, 0);
   if (!first || !remaining) return null;
   const held = [...others, ...remaining].map((value) => continuationBeat(beat, value));
   const parts = [headBeat(beat, first), ...held].map((part, index) =>
     mapList(part, "notes", (note, at) => leadingLike(index === held.length ? beat.notes[at]! : null, note)),
   );
   return { head: parts.slice(0, 1 + others.length), tail: parts.slice(1 + others.length) };
+}
+
+/**
+ * What lasts so long from there on: where it takes several notes, two that meet on a beat, else the longest one next to the bar
+ * line. Null when no notes do.
+ */
+function lengthsOnBeats(
+  ticks: number,
+  signature: TimeSignature,
+  start: number,
+): readonly WrittenLength[] | null {
+  const lengths = exactDurationsForTicks(ticks);
+  const group = groupTicks(signature);
+  const isCompound = group < barCapacityTicks(signature);
+  if (!lengths?.[1] || (start === 0 && !isCompound)) return lengths;
+  const beat = isCompound ? Math.max(group, durationTicks("sixtyFourth")) : TICKS_PER_QUARTER;
+  for (let at = start - (start % beat) + beat; at < start + ticks; at += beat) {
+    const [before, behind] = [at - start, start + ticks - at].map(exactDurationsForTicks);
+    if (before?.length === 1 && behind?.length === 1) return [...before, ...behind];
+  }
+  return start === 0 ? lengths : lengths.toReversed();
 }
 
 /** The note with the hammer-on or slide with which another one ends. */

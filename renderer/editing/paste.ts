@@ -300,6 +300,7 @@ function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): 
   const { head: beats, tail } = fitBeats(
     copied.beats,
     ticks === capacity ? Number.POSITIVE_INFINITY : capacity,
+    signature,
   );
   if (!tail.every(isPlainRest)) return withoutRestsBehind(copied.beats);
   const missing = capacity - sumOf(beats);
@@ -310,10 +311,10 @@ function asBar(copied: CopiedPart, capacity: number, signature: TimeSignature): 
 
 /** As many of the beats as there is room for, in place of what they cover; and what is left of them. */
 function overwrite(place: WrittenPlace, beats: Beats, replaced: number): Overwriting {
-  const { before, start, room } = place;
+  const { before, start, room, signature } = place;
   const { head, tail } = wouldTear(before.slice(0, start), beats, room)
     ? { head: [], tail: beats }
-    : fitBeats(beats, room, sumOf(before.slice(0, start)));
+    : fitBeats(beats, room, signature, sumOf(before.slice(0, start)));
   // What doesn't even fit a whole bar is too long for any.
   const written = head.length > 0 || start > 0 ? head : beats.slice(0, 1);
   const left = written === head ? tail : beats.slice(1);

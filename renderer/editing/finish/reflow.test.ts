@@ -89,6 +89,7 @@ test.each([
     "whole",
     "q. e~ ~h~ | ~h.. e~ | ~q.",
   ],
+  ["also those of 6/8", "6/8 e h e", 1, "whole", "6/8 e q~ ~q.~ | ~q. e"],
   [
     "but vibrato has the longest of them",
     "q. q.+vibrato=slight q",

@@ -179,7 +179,7 @@ function reflowVoice(
       kept: beats.length,
     };
   const spared = withoutSpareRests(beats, signature, isSpare);
-  const { head, tail, kept } = fitBeats(spared.beats, capacity);
+  const { head, tail, kept } = fitBeats(spared.beats, capacity, signature);
   return {
     beats: fillVoice(head, signature, options),
     overflow: tail,
