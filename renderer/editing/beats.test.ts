@@ -83,6 +83,8 @@ test.each<[string, string, Selection, EditCommand, string | null, number]>([
   ],
   ["before a selection, which stays with its notes", "q e s", range(1, 2), insertBeat(), "q re e s", 3],
   ["before a whole tuplet", "3(e e e e e e)", cursor(3), insertBeat(), "3(e e e) re 3(e e e)", 3],
+  ["or behind one", "3(e e e) q", cursor(2), insertBeatAfter(), "3(e e e) re q", 3],
+  ["of unequal notes, too", "q 3(s s s e.)", cursor(1), insertBeat(), "q rs 3(s s s e.)", 1],
   ["within one", "3(e s s e)", cursor(2), insertBeat(), "3(e s rs s e)", 2],
   ["where one lacks its first note", "3(e e) 3(e e e)", cursor(0), insertBeat(), "3(re e e e e e)", 0],
 ])("a rest is inserted: %s", (_, before, selection, command, after, beatIndex) => {

@@ -70,7 +70,7 @@ import {
 
 /**
  * A rest before the beat under the cursor, which then stands on it; before a selection, which stays with its beats. As
- * long as that beat if not told, with its dots and tuplet, but outside a whole tuplet that begins there.
+ * long as that beat if not told, with its dots, and in its tuplet, unless a whole one begins there.
  */
 export const insertBeat = (duration?: NoteValue): EditCommand =>
   atMoment(({ model, selection }) => {
@@ -79,27 +79,11 @@ export const insertBeat = (duration?: NoteValue): EditCommand =>
     const opposite = { at: collapseTo(place), does: "deleteBeat" };
     const before = { model, selection, label: "command.insertRest", opposite } as const;
     const { beats = [] } = voiceAt(model, place) ?? {};
-    const rest = restLike(beats[beatIndex], duration);
-    const inserted = beginsTuplet(beats, beatIndex) ? withField(rest, "tuplet", null) : rest;
-    const result = spliceBeats(before, place, 0, [inserted]);
+    const result = spliceBeats(before, place, 0, [restBeside(beats, beatIndex, beatIndex, duration)]);
     if (result === before) return null;
     const isCursor = isCollapsed(selection);
     return { ...result, selection: isCursor ? selection : selectionAfter([result.change!], selection) };
   }, true);
-
-/** Whether a tuplet begins with the beat, and it and its neighbours of the same ratio are whole. */
-function beginsTuplet(beats: readonly BeatModel[], beatIndex: number): boolean {
-  const isOther = ({ tuplet }: BeatModel) => !isSameValue(tuplet, beats[beatIndex]?.tuplet);
-  const start = 1 + beats.slice(0, beatIndex).findLastIndex(isOther);
-  const end = beats.findIndex((beat, index) => index > beatIndex && isOther(beat));
-  return [beatIndex, end < 0 ? beats.length : end].every((to) => areWholeTuplets(beats.slice(start, to)));
-}
-
-/** An eighth and a sixteenth only begin one, though brackets count them as complete. */
-const areWholeTuplets = (beats: readonly BeatModel[]): boolean =>
-  !isTupletOpen(beats) &&
-  (beats.every(({ duration, dots }) => duration === beats[0]!.duration && dots === beats[0]!.dots) ||
-    Math.round(voiceTotalTicks({ beats })) % TICKS_PER_QUARTER === 0);
 
 /** The same behind the selected beats, and the cursor goes there. In a voice without beats there is none to be behind. */
 export const insertBeatAfter =
@@ -108,18 +92,40 @@ export const insertBeatAfter =
     const { model, selection } = state;
     const { endBarIndex: barIndex, endBeatIndex } = normalizeRange(selection);
     const neighbour = { ...toMainBeat(selection.focus), barIndex, beatIndex: endBeatIndex };
-    const count = voiceAt(model, neighbour)?.beats.length ?? 0;
-    if (count === 0) {
+    const { beats = [] } = voiceAt(model, neighbour) ?? {};
+    if (beats.length === 0) {
       const begun = insertBeat(duration)(state);
       return begun && { ...begun, label: "command.insertBeat" };
     }
-    const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, count) };
+    const place = { ...neighbour, beatIndex: Math.min(endBeatIndex + 1, beats.length) };
     const cursor = collapseTo(place);
     const opposite = { at: cursor, does: "deleteBeat" };
     const before = { model, selection: cursor, label: "command.insertBeat", opposite } as const;
-    const result = spliceBeats(before, place, 0, [restLike(getBeat(model, neighbour), duration)]);
+    const rest = restBeside(beats, endBeatIndex, place.beatIndex, duration);
+    const result = spliceBeats(before, place, 0, [rest]);
     return result === before ? null : result;
   };
+
+/** A rest like that beat, for a place next to it: plain between whole tuplets, and before and behind them. */
+function restBeside(
+  beats: readonly BeatModel[],
+  beatIndex: number,
+  place: number,
+  duration?: NoteValue,
+): BeatModel {
+  const rest = restLike(beats[beatIndex], duration);
+  const isOther = ({ tuplet }: BeatModel) => !isSameValue(tuplet, rest.tuplet);
+  const start = 1 + beats.slice(0, beatIndex).findLastIndex(isOther);
+  const end = beats.findIndex((beat, index) => index > beatIndex && isOther(beat));
+  const parts = [beats.slice(start, place), beats.slice(place, end < 0 ? beats.length : end)];
+  return parts.every(areWholeTuplets) ? withField(rest, "tuplet", null) : rest;
+}
+
+/** An eighth and a sixteenth only begin one, though brackets count them as complete. */
+const areWholeTuplets = (beats: readonly BeatModel[]): boolean =>
+  Math.round(voiceTotalTicks({ beats })) % TICKS_PER_QUARTER === 0 ||
+  (!isTupletOpen(beats) &&
+    beats.every(({ duration, dots }) => duration === beats[0]!.duration && dots === beats[0]!.dots));
 
 /** A rest of that length, or as long as the beat, dots and tuplet included. */
 function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): BeatModel {

@@ -58,8 +58,8 @@ test.each<[string, string, Steps, string]>([
   [
     "a beat more in one, which then is whole",
     "3(e e e)\nbass: q",
-    [guitar(2), insertBeatAfter(), fret, insertBeatAfter(), fret, insertBeatAfter(), fret],
-    "3(e e e e@1:3 e@1:3 e@1:3)\nbass: rq q",
+    [guitar(1), insertBeatAfter(), fret, insertBeatAfter(), fret, insertBeatAfter(), fret],
+    "3(e e e@1:3 e@1:3 e@1:3 e)\nbass: rq q",
   ],
 ])("upbeats that get longer meet the bar line without silence before them: %s", (_, before, steps, after) =>
   expectEdited(before, steps, after),
