@@ -158,10 +158,13 @@ test("the cursor goes with a beat that moves into the next bar", () => {
 const withoutSimiles = (model: SongModel): SongModel =>
   mapList(model, "tracks", (track) => mapList(track, "bars", (bar) => withField(bar, "simileMark", null)));
 
-test("a selection stays with its beats", () => {
+test.each([
+  ["that move on", "q q 3(q) | w", "half", at(1)],
+  ["with the first part of one that is cut there, too", "q q h | w", "whole", at(1, 1)],
+] as const)("a selection stays with its beats: %s", (_, before, value, focus) => {
   const selected = { anchor: at(0, 1), focus: at(0, 2) };
-  const { selection } = edited(song("q q 3(q) | w"), selected, setDuration("half"), push);
-  expect(selection).toEqual({ anchor: at(0, 1), focus: at(1) });
+  const { selection } = edited(song(before), selected, setDuration(value), push);
+  expect(selection).toEqual({ anchor: at(0, 1), focus });
 });
 
 test("pushing on loses nothing: the notes keep their length and order", () => {

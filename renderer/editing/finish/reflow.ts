@@ -33,21 +33,21 @@ export function reflowAfterEdit(before: SongModel, edited: EditedSong, options: 
   const { model, selection, kept } = edited;
   if (edited.keepsBars || (!options.pushOverflow && !options.fillShortage)) return { model, selection, kept };
   const { trackIndex, voiceIndex } = selection.focus;
-  const beats: BeatSplice[] = [];
+  const moves: Moves = { beats: [], firstParts: new Map() };
   const changed = changedBars(before, edited, trackIndex, voiceIndex);
   const cursor = getBeat(model, selection.focus);
   const isSpare = (beat: BeatModel, barIndex: number) =>
     isPlainRest(beat) && beat !== cursor && (changed.get(barIndex)?.includes(beat) ?? true);
   const reflowed = [...changed.keys()].reduce(
-    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, isSpare, beats),
+    (song, barIndex) => reflowFrom(song, { trackIndex, voiceIndex, barIndex }, options, isSpare, moves),
     model,
   );
   if (reflowed === model) return { model, selection, kept };
   return {
     model: reflowed,
-    selection: followSelection(model, reflowed, selection),
-    kept: kept && followSelection(model, reflowed, kept),
-    ...(beats.length > 0 && { change: { beats } }),
+    selection: followSelection(model, reflowed, selection, moves),
+    kept: kept && followSelection(model, reflowed, kept, moves),
+    ...(moves.beats.length > 0 && { change: { beats: moves.beats } }),
   };
 }
 
@@ -90,7 +90,7 @@ function reflowFrom(
   { trackIndex, voiceIndex, barIndex }: Omit<BeatAddress, "beatIndex">,
   options: ReflowOptions,
   isSpare: (beat: BeatModel, barIndex: number) => boolean,
-  moved: BeatSplice[],
+  moves: Moves,
 ): SongModel {
   const track = song.tracks[trackIndex];
   if (!track?.bars[barIndex]) return song;
@@ -119,13 +119,15 @@ function reflowFrom(
       overflow = [];
       kept = candidate.length;
     }
+    const [last, stays] = [candidate[kept - 1], beats[kept - 1]];
+    if (last && stays && last !== stays) moves.firstParts.set(last, stays);
     if (beats !== own) {
       bars[index] = withVoiceBeats(bar, voiceIndex, beats);
       isChanged = true;
       const voice = { trackIndex, voiceIndex, barIndex: index };
-      if (carried.length > 0) moved.push(spliceAt(voice, 0, 0, carried.length));
+      if (carried.length > 0) moves.beats.push(spliceAt(voice, 0, 0, carried.length));
       if (kept < candidate.length || overflow.length > 0)
-        moved.push(spliceAt(voice, kept, candidate.length - kept, beats.length - kept));
+        moves.beats.push(spliceAt(voice, kept, candidate.length - kept, beats.length - kept));
     }
     carried = overflow;
     if (carried.length === 0) break;
@@ -136,10 +138,23 @@ function reflowFrom(
   return lengthenSong(reflowed, bars.length);
 }
 
+/** What reflow has moved so far. */
+interface Moves {
+  readonly beats: BeatSplice[];
+  /** Of each beat that was cut, what came first. */
+  readonly firstParts: Map<BeatModel, BeatModel>;
+}
+
 /** The selection goes with its beats into other bars; where one was cut, it stays with its first part. */
-function followSelection(before: SongModel, after: SongModel, { anchor, focus }: Selection): Selection {
+function followSelection(
+  before: SongModel,
+  after: SongModel,
+  { anchor, focus }: Selection,
+  { firstParts }: Moves,
+): Selection {
   const follow = (place: CursorPosition): CursorPosition => {
-    const beat = getBeat(before, place);
+    const old = getBeat(before, place);
+    const beat = old && (firstParts.get(old) ?? old);
     const bars = after.tracks[place.trackIndex]?.bars ?? [];
     for (let barIndex = place.barIndex; beat && barIndex < bars.length; barIndex += 1) {
       const beatIndex = bars[barIndex]!.voices[place.voiceIndex]?.beats.indexOf(beat) ?? -1;
