@@ -140,17 +140,30 @@ export function stateTakenBackTo(
   return null;
 }
 
-/** The state before the last steps, if these chose one length after the other for what is selected, and the way back to it. */
+/**
+ * The state before the last steps, if these chose one length after the other for the selected beats, and the way back to it. On
+ * which string the cursor is, makes no difference.
+ */
 export function stateBeforeLengths(state: SongWithHistory) {
   const steps = stepsTo(state);
-  const isTried = ({ lengths, end }: HistoryEntry, index: number) =>
-    lengths && isSameValue(end, (steps[index + 1] ?? state).selection);
+  const isTried = ({ lengths, end }: HistoryEntry, index: number) => {
+    const { selection } = steps[index + 1] ?? state;
+    return lengths && isSameValue(onStringsOf(selection, end), selection);
+  };
   const first = steps.findLastIndex((step, index) => !isTried(step, index)) + 1;
   const tried = steps.slice(first);
   const lengths = tried.at(-1)?.lengths;
+  if (!lengths) return null;
+  const selection = onStringsOf(state.selection, tried[0]!.selection);
   const changes = tried.toReversed().flatMap(wayBack);
-  return lengths ? { ...tried[0]!, lengths, undoStack: steps.slice(0, first), changes } : null;
+  return { ...tried[0]!, selection, lengths, undoStack: steps.slice(0, first), changes };
 }
+
+/** The other selection, on the strings of the first one. */
+const onStringsOf = (selection: Selection, other: Selection): Selection => ({
+  anchor: { ...other.anchor, string: selection.anchor.string },
+  focus: { ...other.focus, string: selection.focus.string },
+});
 
 /** Whether both set the same thing at one place, be it to other values: see `asSetting`. */
 function setsTheSame(deed: Deed, other: Deed | undefined): boolean {

@@ -2,7 +2,7 @@ import { collapseTo, type EditCommand, type NoteValue } from "@quavrelle/model";
 import { song } from "@quavrelle/model/testing";
 import { expect, test } from "vitest";
 import { insertBeat, setDynamics } from "./beats.ts";
-import { advanceCursor, moveHorizontal } from "./cursor.ts";
+import { advanceCursor, moveHorizontal, moveString } from "./cursor.ts";
 import {
   applyInputDots,
   applyInputDuration,
@@ -68,6 +68,10 @@ const dot = () => scoreStore.apply(applyInputDots(1));
 const kick = () => scoreStore.apply(inInputLength((place) => addPercussionNote(place, 1)));
 const insert = () => scoreStore.apply(atInputDuration(insertBeat));
 const triplet = () => scoreStore.apply(enterTuplet(3));
+const down = () => {
+  const { model, selection } = scoreStore.getState();
+  scoreStore.setSelection(moveString(model, selection, 1)!);
+};
 const undo = () => scoreStore.undo();
 const redo = () => scoreStore.redo();
 
@@ -101,6 +105,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "e e h q",
     [insert, value("quarter"), dot, fret(5), insert, value("eighth"), value("quarter"), fret(7)],
     "q@1:7 q.@1:5 e e h q",
+  ],
+  [
+    "a wrong length that is put right ends no hammer-on, whatever string the cursor is on by then",
+    "h+hammerPullToNext h@1:2",
+    [value("eighth"), down, value("half")],
+    "h+hammerPullToNext h@1:2",
   ],
   ["a dot comes after it", "rw", [value("eighth"), dot, fret(7)], "e.@1:7 rs rq rh"],
   [
