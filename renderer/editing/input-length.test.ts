@@ -157,6 +157,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "3(e@1:5 s@1:6 e@1:7 s@1:8) 3(re re re) rh",
   ],
   [
+    "and the next one begins behind a short one, too",
+    "3(s s s) 3(re re re) 3(re re re) re rq",
+    [goOn, goOn, goOn, value("half"), fret(5)],
+    "3(s s s) h@1:5 re rq",
+  ],
+  [
     "and it stays whole when its last note, which was held on, gets shorter",
     "3(e@1:5 e@1:7 e@1:8~) ~q@1:8 h@1:5",
     [goOn, goOn, value("sixteenth")],

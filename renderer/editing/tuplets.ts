@@ -67,19 +67,20 @@ export const clearTuplets = (): EditCommand => ofLength((state) => changeTuplets
 /** Whether the tuplet at the cursor has time left for a note of that length; always outside tuplets. */
 export function fitsTuplet({ model, selection: { focus } }: EditState, length: WrittenLength): boolean {
   const { beats = [] } = voiceAt(model, focus) ?? {};
-  const parts = tupletAt({ beats }, focus.beatIndex);
-  if (parts.length === 0) return true;
-  const own = beats[focus.beatIndex]!;
-  const isAlike = (beat: BeatModel) => isSameValue(beat.tuplet, own.tuplet);
-  const start = 1 + beats.findLastIndex((beat, index) => index < focus.beatIndex && !isAlike(beat));
-  // Behind an eighth and a sixteenth it goes on to the end of their beat.
-  const goesOn = (beat: BeatModel, index: number) =>
-    isPlainRest(beat) &&
-    isAlike(beat) &&
-    voiceBeatOffsetTicks(beats.slice(start), index - start) % TICKS_PER_QUARTER !== 0;
-  const end = beats.findIndex((beat, index) => index > parts.at(-1)! && !goesOn(beat, index));
-  const left = voiceTotalTicks({ beats: beats.slice(focus.beatIndex, end < 0 ? beats.length : end) });
-  return beatDurationTicks(withLength(own, length.duration, length.dots)) <= left + TICK_TOLERANCE;
+  const own = beats[focus.beatIndex];
+  if (!own?.tuplet) return true;
+  const ticksOf = (indexes: readonly number[]) =>
+    voiceTotalTicks({ beats: indexes.map((index) => beats[index]!) });
+  // Brackets count an eighth and a sixteenth as complete, but the tuplet goes on to the end of their beat.
+  const toEndOfBeat = (parts: readonly number[]): readonly number[] => {
+    const next = parts.at(-1)! + 1;
+    const longer = [...parts, ...tupletAt({ beats }, next)];
+    const goesOn =
+      isSameValue(beats[next]?.tuplet, own.tuplet) && ticksOf(longer) <= TICKS_PER_QUARTER + TICK_TOLERANCE;
+    return goesOn ? toEndOfBeat(longer) : parts;
+  };
+  const left = toEndOfBeat(tupletAt({ beats }, focus.beatIndex)).filter((index) => index >= focus.beatIndex);
+  return beatDurationTicks(withLength(own, length.duration, length.dots)) <= ticksOf(left) + TICK_TOLERANCE;
 }
 
 /** Plain rests in place of the tuplet at the cursor, which goes to the first of them. Null when it holds anything else. */
