@@ -157,6 +157,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "3(e@1:5 s@1:6 e@1:7 s@1:8) 3(re re re) rh",
   ],
   [
+    "and takes the time of its own rests before another one, too",
+    "3(re re re) 3(e@1:0 e@1:0 e@1:0) h@1:0",
+    [value("sixteenth"), fret(5), goOn, fret(6), goOn, value("quarter"), fret(7)],
+    "3(s@1:5 s@1:6 q@1:7) 3(e@1:0 e@1:0 e@1:0) h@1:0",
+  ],
+  [
     "and the next one begins behind a short one, too",
     "3(s s s) 3(re re re) 3(re re re) re rq",
     [goOn, goOn, goOn, value("half"), fret(5)],

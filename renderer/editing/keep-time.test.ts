@@ -70,6 +70,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     "+isFreeTime q rq | w",
   ],
   ["a dot takes a rest's time", "q rq rh", cursor(0), keepTime(toggleDot()), "q. re rh"],
+  [
+    "but none in a tuplet with other notes",
+    "q 3(re e e) h",
+    cursor(0),
+    keepTime(toggleDot()),
+    "q. 3(re e e) h",
+  ],
   ["a rest gets shorter where it stands", "rw", cursor(0), keepTime(setDuration("eighth")), "re re rq rh"],
   ["what a short bar lacks comes first", "e rq rh", cursor(0), keepTime(setDuration("quarter")), "q rq rh"],
   [

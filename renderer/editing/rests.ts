@@ -116,6 +116,13 @@ export function isTupletOpen(beats: readonly BeatModel[], isOfTuplet = false): b
 const isWithinBeat = (beats: readonly BeatModel[]): boolean =>
   voiceTotalTicks({ beats }) < TICKS_PER_QUARTER - TICK_TOLERANCE;
 
+/** Whether there is a rest that gives others its time. Among the notes of a tuplet it does to beats of that ratio alone. */
+export function givesTime(beats: readonly BeatModel[], beatIndex: number, to?: Tuplet): boolean {
+  const isRest = (index: number) => isPlainRest(beats[index]!);
+  const isAlike = isSameValue(beats[beatIndex]!.tuplet, to);
+  return isRest(beatIndex) && (isAlike || tupletAt({ beats }, beatIndex).every(isRest));
+}
+
 /**
  * How much time a note on the rest can take without moving another: that of the rest and of those behind it, and what
  * the bar lacks. Pickups and bars in free time lack nothing, but for a pickup in which there are no notes yet.
@@ -128,10 +135,11 @@ export function freeTicks(model: SongModel, address: BeatAddress): number {
     ? barCapacityTicks(timeSignatureAt(model.masterBars, barIndex)!)
     : barCapacities(model)[barIndex];
   const lacking = capacity === undefined ? 0 : Math.max(0, capacity - voiceTotalTicks(voice));
-  const behind = voice.beats.slice(address.beatIndex + 1);
-  const next = behind.findIndex((beat) => !isPlainRest(beat));
-  const own = voice.beats.slice(address.beatIndex, address.beatIndex + 1);
-  return lacking + voiceTotalTicks({ beats: [...own, ...behind.slice(0, next < 0 ? behind.length : next)] });
+  const { beats } = voice;
+  const { tuplet } = beats[address.beatIndex] ?? {};
+  const next = beats.findIndex((_, index) => index > address.beatIndex && !givesTime(beats, index, tuplet));
+  const free = beats.slice(address.beatIndex, next < 0 ? beats.length : next);
+  return lacking + voiceTotalTicks({ beats: free });
 }
 
 type Focus = CommandResult["selection"]["focus"];
@@ -154,7 +162,7 @@ function restsInstead(
   let left = free;
   for (let removed = 0; ; removed += 1) {
     const next = beats[at + removed];
-    const isOver = !next || !isPlainRest(next);
+    const isOver = !next || !givesTime(beats, at + removed, own);
     const added =
       left >= -TICK_TOLERANCE &&
       ((!tuplet && restsOnBeats(start, left, group)) ||

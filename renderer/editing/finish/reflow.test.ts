@@ -59,6 +59,7 @@ test.each([
   ["a tuplet stays together", "e. s q q 3(e e e)", 1, "eighth", "e. e q q | 3(e e e)"],
   ["one longer than any bar stays", "2/4 3(q) | h", 0, "whole", "2/4 3(w) | h"],
   ["rests that end the bar give way first", "q q re rq. | w", 0, "half", "h q re re | w"],
+  ["but none of a tuplet with notes", "q h 3(e re re) | q rh.", 0, "half", "h h | 3(e re re) q rh"],
   ["those of the next bar, too", "h h | h rh | w", 0, "whole", "w | h h | w"],
   ["and show the beats of what is left of them", "q q q e e | rw", 4, "quarter", "q q q e e~ | ~e re rq rh"],
   [

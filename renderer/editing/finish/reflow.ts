@@ -22,7 +22,7 @@ import {
 } from "@quavrelle/model";
 import { lengthenSong } from "../bar-list.ts";
 import { fitBeats } from "../fit-beats.ts";
-import { restsBehind } from "../rests.ts";
+import { givesTime, restsBehind } from "../rests.ts";
 import { createSignatureResolver, spliceAt, withVoiceBeats } from "../steps.ts";
 
 /**
@@ -210,7 +210,7 @@ function withoutSpareRests(
 ): Pick<FittedVoice, "beats" | "kept"> {
   let kept = beats.length;
   let left = voiceTotalTicks({ beats }) - barCapacityTicks(signature);
-  while (left > TICK_TOLERANCE && kept > 0 && isSpare(beats[kept - 1]!)) {
+  while (left > TICK_TOLERANCE && kept > 0 && isSpare(beats[kept - 1]!) && givesTime(beats, kept - 1)) {
     kept -= 1;
     left -= beatDurationTicks(beats[kept]!);
   }
