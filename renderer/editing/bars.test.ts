@@ -54,6 +54,7 @@ test.each([
   ["q e", "q e re rh"],
   ["3/4 | q", "3/4 rh rq | q"],
   ["h 3(e)", "h 3(e re re) rq"],
+  ["3(e)", "3(e re re) rq rh"],
   ["w", undefined],
   ["w q", undefined],
   ["+isAnacrusis q", undefined],

@@ -205,14 +205,18 @@ export function restsInFront(
     : restsInstead(beats, 0, ticks, groupTicks(signature), false, own);
 }
 
-/** Rests that last so long behind the beats: those that show the beats of the bar, or complete tuplets, if there are any. */
-export const restsBehind = (
+/** Rests that last so long behind the beats: first what completes a tuplet, then those that show the beats of the bar. */
+export function restsBehind(
   beats: readonly BeatModel[],
   ticks: number,
   signature: TimeSignature,
-): readonly BeatModel[] =>
-  (!isTupletOpen(beats) && restsOnBeats(voiceTotalTicks({ beats }), ticks, groupTicks(signature))) ||
-  restsToFollow(beats, ticks);
+): readonly BeatModel[] {
+  const lacking = isTupletOpen(beats) ? restsToComplete(beats) : [];
+  const start = voiceTotalTicks({ beats: [...beats, ...lacking] });
+  const left = ticks - voiceTotalTicks({ beats: lacking });
+  const plain = left < -TICK_TOLERANCE ? null : restsOnBeats(start, left, groupTicks(signature));
+  return plain ? [...lacking, ...plain] : restsToFollow(beats, ticks);
+}
 
 /** The time as rests that show the beats of the bar. Null where none do, as behind tuplets. */
 function restsOnBeats(start: number, ticks: number, group: number): readonly BeatModel[] | null {
