@@ -163,6 +163,12 @@ test.each<[string, string, readonly (() => unknown)[], string]>([
     "3(s@1:5 s@1:6 q@1:7) 3(e@1:0 e@1:0 e@1:0) h@1:0",
   ],
   [
+    "and goes on behind the last note of an upbeat",
+    "+isAnacrusis 3(e.@1:5 s@1:6) | w",
+    [goOn, goOn, fret(7)],
+    "+isAnacrusis 3(e.@1:5 s@1:6 s@1:7 rs) | w",
+  ],
+  [
     "and the next one begins behind a short one, too",
     "3(s s s) 3(re re re) 3(re re re) re rq",
     [goOn, goOn, goOn, value("half"), fret(5)],

@@ -26,7 +26,7 @@ import {
   voiceAt,
   voiceTotalTicks,
 } from "@quavrelle/model";
-import { endPickupWith, restsBehind } from "./rests.ts";
+import { endPickupWith, restsBehind, restsToComplete } from "./rests.ts";
 import { createCapacityResolver, spliceBeats } from "./steps.ts";
 
 /*
@@ -108,13 +108,13 @@ function withDividedRest({ model, selection }: EditState, isInserted = false): C
     : spliceBeats(result, place, 0, isInserted ? ahead : rests);
 }
 
-/** How long it is silent where the voice has no beat. There is always room in a pickup for more. */
+/** How long it is silent where the voice has no beat. There is always room in a pickup for more, behind a whole tuplet. */
 function ticksBehind(model: SongModel, place: CursorPosition): number {
   const { barIndex, beatIndex } = place;
   if (beatIndex === 0) return createCapacityResolver(model)(barIndex);
-  return isPickup(model.masterBars[barIndex])
-    ? barCapacityTicks(timeSignatureAt(model.masterBars, barIndex)!)
-    : lackingTicks(model, place);
+  if (!isPickup(model.masterBars[barIndex])) return lackingTicks(model, place);
+  const toComplete = voiceTotalTicks({ beats: restsToComplete(voiceAt(model, place)!.beats) });
+  return toComplete + barCapacityTicks(timeSignatureAt(model.masterBars, barIndex)!);
 }
 
 /** What an edit made of the result of another, with what both moved; that itself where it did nothing. */
