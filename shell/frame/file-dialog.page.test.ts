@@ -129,15 +129,22 @@ test("a song is saved in the folder that was chosen last, or nowhere", async () 
     isFolder: false,
   }));
   const answer = askPlace({ listFolder, resolveFile });
-  const saveThere = async (isOpened: boolean) => {
-    await page.getByRole("option", { name: "slow" }).click();
-    await userEvent.keyboard("{Enter}");
-    answerDisk(isOpened);
-  };
-  await saveThere(false);
-  await expect.element(page.getByRole("alert")).toHaveTextContent("gone");
+  const choose = () => page.getByRole("option", { name: "slow" }).click();
+  const told = () => expect.element(page.getByRole("alert")).toHaveTextContent("gone");
+  // Whether Enter comes before the disk's answer or after it.
+  await choose();
+  await userEvent.keyboard("{Enter}");
+  answerDisk(false);
+  await told();
+  await choose();
+  answerDisk(false);
+  await told();
+  await userEvent.keyboard("{Enter}");
+  await told();
   expect(resolveFile).not.toHaveBeenCalled();
-  await saveThere(true);
+  await choose();
+  await userEvent.keyboard("{Enter}");
+  answerDisk(true);
   expect(await answer).toBe("/slow/song.pdf");
 });
 
@@ -156,4 +163,34 @@ test("a double click on a folder and another on the file in its place choose tha
     row.element().dispatchEvent(new MouseEvent("click", { detail: click + 1 }));
   }
   expect(await answer).toBe("old.pdf");
+});
+
+test("a file in the list is chosen there, also while another folder is on its way", async () => {
+  const entry = (name: string, isFolder: boolean) => ({ name, isFolder, changed: 0 });
+  const entries = [entry("slow", true), entry("old.pdf", false)];
+  const listFolder = (path: string) =>
+    path === "" ? Promise.resolve({ path, trail: [], entries }) : new Promise<Folder>(() => {});
+  const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
+  const answer = askPlace({ listFolder, resolveFile });
+  await page.getByRole("option", { name: "slow" }).click();
+  await page.getByRole("option", { name: "old.pdf" }).click();
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("old.pdf");
+});
+
+test("a folder that the keys have opened is saved in by the next Enter", async () => {
+  stopClock();
+  const entries = [{ name: "riffs", isFolder: true, changed: 0 }];
+  const listFolder = async (path: string) => ({ path, trail: [{ name: path, path }], entries });
+  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  });
+  const answer = askPlace({ listFolder, resolveFile });
+  await expect.element(page.getByRole("option", { name: "riffs" })).toBeVisible();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await expect.element(page.getByRole("button", { name: "/riffs" })).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("/riffs/song.pdf");
 });

@@ -39,10 +39,10 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
-    /** The folder that was chosen last, until the disk has answered. */
+    /** The folder that was chosen last, until it is shown. One that can't be stays until `arrived` has told of it. */
     let coming: Promise<Folder> | null = null;
     let offeredName = "";
-    /** The row that had the last click. */
+    /** The file's row that had the last click. */
     let clicked: HTMLElement | null = null;
 
     /** What is typed next replaces the name and leaves its extension. */
@@ -73,16 +73,27 @@ export const askFile = (
       attempt(async () => {
         const asked = Promise.resolve(path).then((known) => disk.listFolder(known));
         coming = asked;
-        try {
-          const found = await asked;
-          if (coming !== asked) return;
-          folder = found.path;
-          showTrail(found);
-          showEntries(found.entries);
-        } finally {
-          if (coming === asked) coming = null;
-        }
+        const found = await asked.catch((error) => {
+          if (coming === asked) throw error;
+        });
+        if (!found || coming !== asked) return;
+        coming = null;
+        folder = found.path;
+        showTrail(found);
+        showEntries(found.entries);
       });
+
+    /** Resolves once the folder that was chosen last is shown. Rejects, once, where it can't be: nothing may land elsewhere. */
+    const arrived = async () => {
+      while (coming) {
+        const asked = coming;
+        await asked.catch((error) => {
+          if (coming !== asked) return;
+          coming = null;
+          throw error;
+        });
+      }
+    };
 
     const placeButton = (label: string, path: string) =>
       button(label, "btn-quiet", () => {
@@ -108,7 +119,8 @@ export const askFile = (
         .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || byName(a.name, b.name));
       const hasFocus = list.contains(document.activeElement);
       list.replaceChildren(...sorted.map(showEntry));
-      if (hasFocus) list.focus();
+      // The next Enter saves there, and the arrow keys lead into the list.
+      if (hasFocus) name.focus();
       list.scrollTop = 0;
     };
 
@@ -124,13 +136,15 @@ export const askFile = (
       row.addEventListener("click", ({ detail }) => {
         if (detail > 0) name.focus();
         const isSecond = detail > 0 && detail % 2 === 0;
-        // The second half of a double click on a folder meets a row of that folder in its place.
+        // The second half of a double click on a folder meets it still, or a row of that folder in its place.
         if (isSecond && clicked !== row) return;
-        clicked = row;
+        clicked = entry.isFolder ? null : row;
         if (entry.isFolder) {
           show(`${folder}/${entry.name}`);
           return;
         }
+        // The file is in the folder that is shown.
+        coming = null;
         offerName(entry.name);
         // Enter and the second of two clicks mean it.
         if (detail === 0 || isSecond) accept();
@@ -140,7 +154,7 @@ export const askFile = (
 
     const accept = oneAtATime(() =>
       attempt(async () => {
-        while (coming) await coming;
+        await arrived();
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
         const { path, exists, isFolder } = await disk.resolveFile({
@@ -149,10 +163,13 @@ export const askFile = (
           name: name.value,
           filters,
         });
+        // Cancelled meanwhile.
+        if (!name.isConnected) return;
         if (isFolder && !exists) throw new Error(texts.noFolder.replace("{name}", () => nameOf(path)));
         if (isFolder) {
           name.value = "";
-          return show(path);
+          show(path);
+          return;
         }
         if (purpose === "open" && !exists) throw new Error(texts.notThere);
         if (purpose === "open" || !exists || (await askReplace(path, texts))) finish(path);
