@@ -21,6 +21,7 @@ const refusals: Readonly<Record<string, keyof DesktopTexts>> = {
   ETXTBSY: "inUse",
   EIO: "noAnswer",
   ENODEV: "noAnswer",
+  ENOTCONN: "noAnswer",
   ENXIO: "noAnswer",
   ESTALE: "noAnswer",
   ETIMEDOUT: "noAnswer",

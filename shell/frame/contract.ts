@@ -101,6 +101,9 @@ export const NO_ANSWER = "no answer";
 /** The message for a folder that the user may not see. */
 export const NOT_ALLOWED = "not allowed";
 
+/** Begins the message for a folder that isn't there, whose path follows. */
+export const NO_FOLDER = "no folder: ";
+
 /** The message for a name that no file can have here. */
 export const UNFIT_NAME = "unfit name";
 

@@ -5,6 +5,7 @@ import {
   type FolderEntry,
   type FrameAnswers,
   NO_ANSWER,
+  NO_FOLDER,
   NOT_ALLOWED,
   UNFIT_NAME,
 } from "./contract.ts";
@@ -65,7 +66,9 @@ export const askFile = (
         await work();
       } catch (error) {
         const message = error instanceof Error ? error.message : String(error);
-        problem.textContent = words[message] ?? message;
+        problem.textContent = message.startsWith(NO_FOLDER)
+          ? texts.noFolder.replace("{name}", () => nameOf(message.slice(NO_FOLDER.length)))
+          : (words[message] ?? message);
       }
     };
 
@@ -165,7 +168,7 @@ export const askFile = (
         });
         // Cancelled meanwhile.
         if (!name.isConnected) return;
-        if (isFolder && !exists) throw new Error(texts.noFolder.replace("{name}", () => nameOf(path)));
+        if (isFolder && !exists) throw new Error(NO_FOLDER + path);
         if (isFolder) {
           name.value = "";
           show(path);

@@ -3,7 +3,7 @@ import * as fs from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { UNFIT_NAME } from "../frame/contract.ts";
+import { NO_FOLDER, UNFIT_NAME } from "../frame/contract.ts";
 
 vi.mock("node:fs/promises", { spy: true });
 // Test files share their modules: another one may have loaded these with the file system as it is.
@@ -87,6 +87,12 @@ test("what Windows keeps for itself isn't listed", { tags: ["unix"] }, async () 
   onTestFinished(() => void vi.mocked(fs.readdir).mockReset());
   const { entries } = await folderAnswers.listFolder(home);
   expect(entries.map(({ name }) => name).toSorted()).toEqual(["Shared", "Songs"]);
+});
+
+test("what a folder that can't be opened has is said in words that the dialog knows", async () => {
+  const gone = join(folder, "gone");
+  await expect(folderAnswers.listFolder(gone)).rejects.toThrow(NO_FOLDER + gone);
+  await expect(folderAnswers.makeFolder({ folder: gone, name: "new" })).rejects.toThrow(NO_FOLDER + gone);
 });
 
 test("the dialog starts where the path leads as far as it exists", async () => {

@@ -5,6 +5,7 @@ import {
   type FolderEntry,
   type FrameAnswers,
   NO_ANSWER,
+  NO_FOLDER,
   NOT_ALLOWED,
   UNFIT_NAME,
 } from "../frame/contract.ts";
@@ -57,9 +58,17 @@ const refuseUnfitName = (name: string): void => {
     throw new Error(UNFIT_NAME);
 };
 
-const tellOfRefusal = (error: NodeJS.ErrnoException): never => {
-  throw ["EACCES", "EPERM", "EROFS"].includes(error.code ?? "") ? new Error(NOT_ALLOWED) : error;
-};
+/** Fails in words that the dialogs know, for what the system refused to do in the folder. */
+const tellOfRefusal =
+  (folder: string) =>
+  (error: NodeJS.ErrnoException): never => {
+    const { code = "" } = error;
+    if (["EACCES", "EPERM", "EROFS"].includes(code)) throw new Error(NOT_ALLOWED);
+    if (["ENOENT", "ENOTDIR"].includes(code)) throw new Error(NO_FOLDER + folder);
+    if (["EIO", "ENODEV", "ENOTCONN", "ENXIO", "ESTALE", "ETIMEDOUT"].includes(code))
+      throw new Error(NO_ANSWER);
+    throw error;
+  };
 
 const WINDOWS_FOLDERS = ["appdata", "programdata", "$recycle.bin", "system volume information"];
 
@@ -83,7 +92,7 @@ const isOfWindows = async (path: string): Promise<boolean> => {
 export const folderAnswers: FrameAnswers = {
   listFolder: async (asked) => {
     const path = resolve(asked);
-    const names = await askDisk(path, (folder) => readdir(folder)).catch(tellOfRefusal);
+    const names = await askDisk(path, (folder) => readdir(folder)).catch(tellOfRefusal(path));
     const entries: FolderEntry[] = [];
     // One after the other: on a drive that dies meanwhile, no more than one may wait.
     for (const name of names) {
@@ -107,7 +116,7 @@ export const folderAnswers: FrameAnswers = {
     if (await isFolder(path)) return path;
     // The Explorer could neither open nor delete it.
     if (process.platform === "win32" && /[. ]$/.test(name)) throw new Error(UNFIT_NAME);
-    await mkdir(path).catch(tellOfRefusal);
+    await mkdir(path).catch(tellOfRefusal(folder));
     return path;
   },
 
