@@ -147,6 +147,7 @@ const halfWritten = newText.slice(0, 4096) + oldText.slice(4096);
 test.each<[found: string, content: string, becomes: string]>([
   ["as it was", oldText, oldText],
   ["half written", halfWritten, oldText],
+  ["written up to the middle of a word", newText.slice(0, 4099) + oldText.slice(4099), oldText],
   ["half written and half empty", halfWritten.slice(0, 8192).padEnd(oldText.length, "\0"), oldText],
   ["written, and not yet cut to its length", newText + oldText.slice(newText.length), oldText],
   ["emptied", "", oldText],

@@ -206,25 +206,35 @@ const finish = async ({ path, original, replacement = "" }: Note): Promise<void>
   });
 };
 
-/** Systems write files in pieces of this size, and of multiples of it. */
-const PIECE = 4096;
+/** Disks write files in pieces of this size, and of multiples of it. */
+const PIECE = 512;
 
-/** Whether each piece is as in one of the versions, or empty: so it looks when one was being written over the other. */
+/**
+ * Whether each piece is as in one of the versions, or empty, or begins as one of these and ends as another: so it looks
+ * when one version was being written over the other.
+ */
 const isMixOf = ([old, replacement]: readonly [Uint8Array, Uint8Array], found: Buffer): boolean => {
   // What is shorter has the other's end behind it until the file is cut.
   const over = (top: Uint8Array, below: Uint8Array) => Buffer.concat([top, below.subarray(top.length)]);
   const looks = [old, replacement, over(old, replacement), over(replacement, old), Buffer.alloc(0)];
   for (let at = 0; at < found.length; at += PIECE) {
     const piece = found.subarray(at, at + PIECE);
-    const isFrom = (look: Uint8Array) => {
-      const expected = Buffer.alloc(piece.length);
-      expected.set(look.subarray(at, at + piece.length));
-      return expected.equals(piece);
-    };
-    if (!looks.some(isFrom)) return false;
+    const expected = looks.map((look) => {
+      const there = Buffer.alloc(piece.length);
+      there.set(look.subarray(at, at + piece.length));
+      return there;
+    });
+    if (expected.some((there) => there.equals(piece))) continue;
+    const begun = Math.max(...expected.map((there) => sharedStart(there, piece)));
+    const ended = Math.max(...expected.map((there) => sharedStart(there.toReversed(), piece.toReversed())));
+    if (begun + ended < piece.length) return false;
   }
   return true;
 };
+
+/** How many bytes the two begin with alike, which are equally long and differ. */
+const sharedStart = (one: Uint8Array, other: Uint8Array): number =>
+  one.findIndex((byte, at) => byte !== other[at]);
 
 export const digestOf = (content: string | Uint8Array): string =>
   createHash("sha256").update(content).digest("hex");
