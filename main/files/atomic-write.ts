@@ -3,10 +3,9 @@ import type { Stats } from "node:fs";
 import { access, constants, lstat, mkdir, open, rename, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { keepAccess } from "./access.ts";
 import { finishEarlier, forgetNote, OVERTAKEN, overwrite, withTemporaryFile } from "./interrupted.ts";
-import { followLinks, inFolder, linkRefusal } from "./places.ts";
+import { followLinks, inFolder, linkRefusal, patiently } from "./places.ts";
 import { isInside } from "./read.ts";
 
 type Data = string | Uint8Array;
@@ -186,7 +185,7 @@ const replaceThroughTemp = async (
       await file.close();
     }
     signal?.throwIfAborted();
-    await patiently(async () => {
+    await onceScanned(async () => {
       await lastLook();
       await rename(temp, target);
     });
@@ -194,7 +193,7 @@ const replaceThroughTemp = async (
     placed();
     await syncFolder(dirname(target));
   } catch (error) {
-    await patiently(() => rm(temp, { force: true })).catch(() => {});
+    await onceScanned(() => rm(temp, { force: true })).catch(() => {});
     // Users know their document, and not its temporary file.
     if (error instanceof Error)
       error.message = error.message.replace(`'${temp}' -> `, "").replace(temp, () => target);
@@ -217,21 +216,9 @@ const syncFolder = async (path: string): Promise<void> => {
 
 const UNKNOWN_TO_SYSTEM = ["EINVAL", "ENOTSUP", "ENOSYS", "EBADF", "EISDIR", "EPERM", "EACCES"];
 
-const PATIENCE_MS = 2000;
-
-/** Does it again for a while where virus scanners hold every new file for a moment. */
-const patiently = async (task: () => Promise<void>): Promise<void> => {
-  const end = Date.now() + PATIENCE_MS;
-  for (;;) {
-    try {
-      return await task();
-    } catch (error) {
-      const isHeld = ["EBUSY", "EPERM", "EACCES"].includes((error as NodeJS.ErrnoException).code ?? "");
-      if (process.platform !== "win32" || !isHeld || Date.now() > end) throw error;
-    }
-    await sleep(50);
-  }
-};
+/** On Windows virus scanners hold every new file for a moment. */
+const onceScanned = (task: () => Promise<void>): Promise<void> =>
+  patiently(process.platform === "win32" ? ["EBUSY", "EPERM", "EACCES"] : [], task);
 
 /** The failure means that this place for a temporary file doesn't work here; another may. */
 const isPlacementRejection = (error: unknown): boolean =>

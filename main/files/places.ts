@@ -110,14 +110,22 @@ const inWordsOf = (error: unknown, name: string, path: string): unknown => {
  * other end; whoever reads asks first whether it is a file. A file server that keeps the file for somebody else is told
  * of this, and gives it back in a moment.
  */
-export const openHere = async (path: string, flags: number): Promise<FileHandle> => {
+export const openHere = (path: string, flags: number): Promise<FileHandle> =>
+  patiently(["EAGAIN"], () => open(path, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0)));
+
+const PATIENCE_MS = 2000;
+
+/** Does it again for a while where it fails with one of these codes: others hold the file for a moment. */
+export const patiently = async <Result>(
+  heldCodes: readonly string[],
+  task: () => Promise<Result>,
+): Promise<Result> => {
   for (const end = Date.now() + PATIENCE_MS; ; await sleep(50)) {
     try {
-      return await open(path, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
+      return await task();
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EAGAIN" || Date.now() > end) throw error;
+      const { code = "" } = error as NodeJS.ErrnoException;
+      if (!heldCodes.includes(code) || Date.now() > end) throw error;
     }
   }
 };
-
-const PATIENCE_MS = 2000;
