@@ -60,10 +60,13 @@ export function parseFloatSafe(text: string | null, fallback: number): number {
   return Number.isNaN(value) ? fallback : value;
 }
 
+/** Many times what any list of a song holds. A made-up one can hold millions, which would take gigabytes. */
+const MAX_PIECES = 100_000;
+
 /** The pieces between separators, trimmed, without the empty ones. */
 export const splitSafe = (text: string | null, separator = " "): readonly string[] =>
   (text ?? "")
-    .split(separator)
+    .split(separator, MAX_PIECES)
     .map((piece) => piece.trim())
     .filter((piece) => piece !== "");
 

@@ -194,7 +194,7 @@ class Parser {
   private parseOuterText(): XmlText {
     const start = this.pos;
     const raw = this.readTextRun();
-    if (!Array.from(raw).every(isWhitespace)) this.fail("text stands outside the root", start);
+    if (/[^ \n\t\r]/.test(raw)) this.fail("text stands outside the root", start);
     return { kind: "text", raw };
   }
 
