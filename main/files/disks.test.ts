@@ -9,7 +9,7 @@ import { temporaryFolder } from "../test/fake-shell.ts";
 vi.mock("node:fs/promises", { spy: true });
 // Test files share their modules: another one may have loaded these with the file system as it is.
 vi.resetModules();
-const { atomicWriteFile, configureStagingDir, stagingDirFor } = await import("./atomic-write.ts");
+const { atomicWriteFile, configureStagingDir, mendFile, stagingDirFor } = await import("./atomic-write.ts");
 const { createSeenDocuments } = await import("./documents.ts");
 const { sweepUserDataTempFiles } = await import("./sweep.ts");
 const { setMainLocale } = await import("../locale.ts");
@@ -222,6 +222,21 @@ test.each(["truncate", "sync"] as const)(
     expect(await actual.readdir(staging)).toEqual([]);
   },
 );
+
+test("a song that is being written in place is left alone when it is opened by another path", async () => {
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  openFiles((file, path) => {
+    // Before the file is cut to its new length.
+    const cut = file.truncate.bind(file);
+    if (path === song)
+      vi.spyOn(file, "truncate").mockImplementationOnce(async (length) => {
+        await mendFile(song);
+        return cut(length);
+      });
+  });
+  await atomicWriteFile(song, "n");
+  expect(await actual.readFile(song, "utf8")).toBe("n");
+});
 
 test("the leave to replace a file ends with the save that it was given for, also when that fails", async () => {
   const documentsOfUser = createSeenDocuments(async () => null);

@@ -71,6 +71,9 @@ interface Overwriting {
   readonly lastLook: () => Promise<void>;
 }
 
+/** The places that are written this way just now. Each has a note meanwhile, and is whole or half written. */
+const underWay = new Set<string>();
+
 /**
  * Writes the file itself. Its old content waits in a folder meanwhile and comes back when the write fails;
  * where even that fails, or the program is killed, with the next start.
@@ -82,6 +85,7 @@ export const overwrite = async (
 ): Promise<void> => {
   // First of all, so that a file which can't be written is left alone.
   const file = await (found ? openHere(path, constants.O_RDWR) : open(path, "wx"));
+  underWay.add(place);
   try {
     const original = found ? await readUpTo(found.size, file) : null;
     const forget = original && (await keepVersions(place, original, data, keepIn));
@@ -100,6 +104,7 @@ export const overwrite = async (
     }
     await forget?.();
   } finally {
+    underWay.delete(place);
     await file.close();
   }
 };
@@ -158,7 +163,10 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
     const file = join(staging, name);
     const note = parseJson(await readTextOrNull(file)) as Note | undefined;
     try {
-      if (isRecord(note)) await finish(note);
+      if (isRecord(note)) {
+        if (!(await askDisk(dirname(note.path), exists))) throw new Error("Its folder is not there.");
+        await finish(note);
+      }
       await rm(file);
     } catch (error) {
       console.warn(`[files] what was being written to ${note?.path} has to wait:`, error);
@@ -170,9 +178,11 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
 
 /**
  * Gives the document its old content back where an earlier write has failed and could not. Nothing else is done with it
- * before: fails where the disk still refuses. What somebody else has put there stays.
+ * before: fails where the disk still refuses. What somebody else has put there stays, and so does what is just being
+ * written, for a save that reaches the document by another path.
  */
 export const finishEarlier = async (folder: string, path: string): Promise<void> => {
+  if (underWay.has(path)) return;
   // Whatever ails this folder, the document's disk may be sound.
   const text = await readTextOrNull(noteOf(folder, path)).catch(() => null);
   const note = parseJson(text) as Note | undefined;
@@ -188,7 +198,6 @@ export const finishEarlier = async (folder: string, path: string): Promise<void>
 };
 
 const finish = async ({ path, original, replacement = "" }: Note): Promise<void> => {
-  if (!(await askDisk(dirname(path), exists))) throw new Error("Its folder is not there.");
   if (original === undefined) return rm(path, { force: true });
   const old = await readFile(original);
   const versions = [old, await readFile(replacement)] as const;
