@@ -219,6 +219,8 @@ interface StepperInputProps {
   max: number;
   step?: number;
   onCommit: (value: number) => void;
+  /** Told the value that the typed text would have, and null for none and when the typing is over. */
+  onType?: (value: number | null) => void;
   ariaLabel?: string | undefined;
   disabled?: boolean;
   /** Ready to be typed over when it appears. */
@@ -235,6 +237,7 @@ export function StepperInput({
   max,
   step = 1,
   onCommit,
+  onType,
   ariaLabel,
   disabled = false,
   autoFocus = false,
@@ -244,13 +247,23 @@ export function StepperInput({
   const [draft, setDraft] = useDraft(value, String);
   const submitsAtOnce = use(SubmitsAtOnce);
 
+  /** The value that the text would have; null when that is none for the field. */
+  function numberIn(text: string): number | null {
+    const typed = defaultParse(text);
+    return typed !== null && typed >= min && typed <= max ? typed : null;
+  }
+
+  function dropDraft() {
+    setDraft(null);
+    onType?.(null);
+  }
+
   /** False when what was typed is no value for the field. */
   function commitDraft(): boolean {
-    const typed = defaultParse(draft);
-    const isValue = typed !== null && typed >= min && typed <= max;
-    setDraft(null);
-    if (isValue && typed !== value) onCommit(typed);
-    return isValue;
+    const typed = numberIn(draft);
+    dropDraft();
+    if (typed !== null && typed !== value) onCommit(typed);
+    return typed !== null;
   }
 
   function handleKeyDown(event: KeyboardEvent<HTMLInputElement>) {
@@ -261,7 +274,7 @@ export function StepperInput({
       selectAgain(event);
     } else if (event.key === "Escape") {
       keepEscape(event);
-      setDraft(null);
+      dropDraft();
     }
   }
 
@@ -292,7 +305,10 @@ export function StepperInput({
           // biome-ignore lint/a11y/noAutofocus: only dialogs ask for it, for what they are opened to change
           autoFocus={autoFocus}
           value={draft}
-          onChange={(event) => setDraft(event.target.value)}
+          onChange={({ target }) => {
+            setDraft(target.value);
+            onType?.(numberIn(target.value));
+          }}
           onBlur={commitDraft}
           onKeyDown={handleKeyDown}
           {...selectOnEntry}

@@ -90,6 +90,15 @@ test("a tuning: after a click on a preset Enter applies it", async () => {
   expect(tracks()[0]?.tuning?.[0]).toBe(38);
 });
 
+test("strings show while their number is typed, and one click applies them", async () => {
+  open("q");
+  show(<TuningDialog />);
+  await page.getByRole("spinbutton", { name: "Strings" }).fill("8");
+  await expect.element(page.getByText("String 8")).toBeVisible();
+  await button("Apply").click();
+  expect(tracks()[0]?.tuning).toEqual([30, 35, 40, 45, 50, 55, 59, 64]);
+});
+
 test("a tuning is applied once it differs", async () => {
   open("q");
   show(<TuningDialog />);

@@ -233,7 +233,10 @@ interface TuningFormProps {
 
 function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
   const { t } = useT();
-  const [edited, setEdited] = useState(tuning);
+  const [committed, setEdited] = useState(tuning);
+  /** A number of strings shows while it is typed: a press on "Apply" must not move that away. */
+  const [typedCount, setTypedCount] = useState<number | null>(null);
+  const edited = typedCount === null ? committed : withStringCount(committed, typedCount);
   const [lostStrings, setLostStrings] = useState<LostStringRule>("clamp");
   const isSame = isSameList(edited, tuning);
 
@@ -267,8 +270,9 @@ function TuningForm({ trackName, tuning, onFinish }: TuningFormProps) {
           ariaLabel={t("dialog.tuning.stringCount")}
           min={1}
           max={MAX_STRINGS}
-          value={edited.length}
-          onCommit={(count) => setEdited(withStringCount(edited, count))}
+          value={committed.length}
+          onType={setTypedCount}
+          onCommit={(count) => setEdited(withStringCount(committed, count))}
         />
       </Setting>
       <div className="settings-dense">
