@@ -170,7 +170,7 @@ export const askFile = (
         if (!name.isConnected) return;
         if (isFolder && !exists) throw new Error(NO_FOLDER + path);
         if (isFolder) {
-          name.value = "";
+          offerName(purpose === "save" ? offeredName : "");
           show(path);
           return;
         }
@@ -230,9 +230,14 @@ const oneAtATime = (work: () => Promise<void>) => {
   };
 };
 
-/** Whoever types a name with its extension has typed it before the one that stood there: "song.pdf.pdf". */
+/**
+ * Whoever types a name with its extension, or a folder, has typed it before the extension that stood there:
+ * "song.pdf.pdf", "riffs/.pdf".
+ */
 const endingOnce = (name: string, extensions: readonly string[]): string => {
-  const ending = extensions.map((end) => `.${end}`).find((end) => name.toLowerCase().endsWith(end + end));
+  const ending = extensions
+    .map((end) => `.${end}`)
+    .find((end) => [end, "/", "\\"].some((typed) => name.toLowerCase().endsWith(typed + end)));
   return ending ? name.slice(0, -ending.length) : name;
 };
 
