@@ -7,8 +7,8 @@ import { inFolder, openHere } from "./places.ts";
 import { exists, isRecord, namesIn, parseJson, readTextOrNull, toJson } from "./read.ts";
 
 /*
- * What a write leaves among the user's documents when the program is killed meanwhile. A note in the staging folder
- * tells the next start of it, which puts everything in order.
+ * What a write leaves among the user's documents when the program is killed meanwhile, or the drive fails. A note in the
+ * staging folder tells the next start of it, or whoever uses the file before, and everything is put in order.
  */
 
 interface Note {
