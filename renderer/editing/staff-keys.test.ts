@@ -33,6 +33,13 @@ test("a staff that begins to transpose gets keys of its own", () => {
   expect(tracks[1]!.bars.map((bar) => bar.keySignature)).toEqual([major(2), major(-4)]);
 });
 
+test("a staff that has its old transposition back is written in the song's key again", () => {
+  const before = withFields(song("piano: w"), { "masterBars[0].keySignature": major(5) });
+  const tried = edited(before, at(0), setTransposition(0, "displayTransposition", 3))!.model;
+  const { model } = edited(tried, at(0), setTransposition(0, "displayTransposition", 0))!;
+  expect(model).toEqual(before);
+});
+
 test.each([0, 1])("both hands of a piano are transposed, with their keys (%i)", (hand) => {
   const piano = withFields(song("piano: w\npiano: w"), { "tracks[1].staffOfPrevious": true });
   const { tracks } = edited(piano, at(0), setTransposition(hand, "displayTransposition", -2))!.model;
