@@ -4,7 +4,14 @@ import { access, constants, lstat, mkdir, open, rename, rm, stat } from "node:fs
 import { tmpdir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 import { keepAccess } from "./access.ts";
-import { finishEarlier, forgetNote, OVERTAKEN, overwrite, withTemporaryFile } from "./interrupted.ts";
+import {
+  finishEarlier,
+  forgetNote,
+  OVERTAKEN,
+  overwrite,
+  wholeContent,
+  withTemporaryFile,
+} from "./interrupted.ts";
 import { followLinks, inFolder, linkRefusal, patiently } from "./places.ts";
 import { isInside } from "./read.ts";
 
@@ -51,6 +58,10 @@ export const configureStagingDir = (directory: string | null): void => {
 
 /** Makes the file whole again where a write has failed halfway. Call it in the file's turn. */
 export const mendFile = (place: string): Promise<void> => finishEarlier(stagingDir ?? tmpdir(), place);
+
+/** What the file holds, by what was read there: where it can't be made whole for now, its old content. */
+export const wholeFile = (place: string, found: Uint8Array): Promise<Uint8Array> =>
+  wholeContent(stagingDir ?? tmpdir(), place, found);
 
 /**
  * Replaces a file whole: whatever happens, its name stands for the old content or the new, never for a

@@ -223,6 +223,22 @@ test.each(["truncate", "sync"] as const)(
   },
 );
 
+test("a song that a disk has kept half of opens as it was, also while the disk refuses to mend it", async () => {
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  openFiles((file, path) => path === song && vi.spyOn(file, "truncate").mockRejectedValue(refusal("EIO")));
+  await expect(atomicWriteFile(song, "n")).rejects.toThrow("EIO");
+  expect(await actual.readFile(song, "utf8")).toBe("old");
+  await actual.writeFile(song, "nld");
+  await expect(mendFile(song)).rejects.toThrow("EIO");
+  await actual.writeFile(song, "nld");
+  const documentsOfUser = createSeenDocuments(async () => null);
+  expect(Buffer.from(await documentsOfUser.read(song)).toString()).toBe("old");
+  documentsOfUser.show(song);
+  vi.resetAllMocks();
+  expect(await documentsOfUser.look(song)).toMatchObject({ isOther: false });
+  expect(await actual.readFile(song, "utf8")).toBe("old");
+});
+
 test("a song that is being written in place is left alone when it is opened by another path", async () => {
   vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
   openFiles((file, path) => {

@@ -2,7 +2,7 @@ import { constants, type Stats } from "node:fs";
 import { lstat, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { mainTexts } from "../locale.ts";
-import { mendFile, replaceFile } from "./atomic-write.ts";
+import { mendFile, replaceFile, wholeFile } from "./atomic-write.ts";
 import { digestOf, OVERTAKEN } from "./interrupted.ts";
 import { followLinks, openHere } from "./places.ts";
 import { forUser } from "./refusals.ts";
@@ -60,7 +60,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
     read: (path: string): Promise<Uint8Array> =>
       forUser(path, async () => {
         const place = await followLinks(path);
-        const bytes = await readDocument(place, basename(path));
+        const bytes = await wholeFile(place, await readDocument(place, basename(path)));
         await remember(path, place, bytes);
         return bytes;
       }),

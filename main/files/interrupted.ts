@@ -182,11 +182,8 @@ export const finishInterrupted = async (staging: string): Promise<ReadonlySet<st
  * written, for a save that reaches the document by another path.
  */
 export const finishEarlier = async (folder: string, path: string): Promise<void> => {
-  if (underWay.has(path)) return;
-  // Whatever ails this folder, the document's disk may be sound.
-  const text = await readTextOrNull(noteOf(folder, path)).catch(() => null);
-  const note = parseJson(text) as Note | undefined;
-  if (!isRecord(note) || !note.original) return;
+  const note = await noteOfFailure(folder, path);
+  if (!note) return;
   try {
     await finish(note);
   } catch (error) {
@@ -197,18 +194,47 @@ export const finishEarlier = async (folder: string, path: string): Promise<void>
   for (const kept of [note.original, note.replacement]) if (kept) await rm(kept, { force: true });
 };
 
-const finish = async ({ path, original, replacement = "" }: Note): Promise<void> => {
-  if (original === undefined) return rm(path, { force: true });
-  const old = await readFile(original);
-  const versions = [old, await readFile(replacement)] as const;
+/** What the document held before such a write, as long as the disk refuses to take it back; else what was found there. */
+export const wholeContent = async (folder: string, path: string, found: Uint8Array): Promise<Uint8Array> => {
+  const note = await noteOfFailure(folder, path);
+  const versions = note && (await versionsOf(note).catch(() => null));
+  const whole = versions && wholeOf(versions, Buffer.from(found));
+  return whole ? new Uint8Array(whole) : found;
+};
+
+/** The note of a write in place that has failed, and left the document half written; null without one. */
+const noteOfFailure = async (folder: string, path: string): Promise<Note | null> => {
+  if (underWay.has(path)) return null;
+  // Whatever ails this folder, the document's disk may be sound.
+  const text = await readTextOrNull(noteOf(folder, path)).catch(() => null);
+  const note = parseJson(text) as Note | undefined;
+  return isRecord(note) && note.original ? note : null;
+};
+
+/** The document's old content, and the new. */
+type Versions = readonly [Buffer, Buffer];
+
+const versionsOf = async ({ original = "", replacement = "" }: Note): Promise<Versions> => [
+  await readFile(original),
+  await readFile(replacement),
+];
+
+/** The version that is to stand where this was found; null when that is somebody else's. */
+const wholeOf = (versions: Versions, found: Buffer): Buffer | null =>
+  versions.find((version) => version.equals(found)) ?? (isMixOf(versions, found) ? versions[0] : null);
+
+const finish = async (note: Note): Promise<void> => {
+  const { path } = note;
+  if (note.original === undefined) return rm(path, { force: true });
+  const versions = await versionsOf(note);
   await inFolder(dirname(path), async (folder) => {
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
       const found = await readUpTo(Math.max(...versions.map(({ length }) => length)), file);
-      const whole = versions.find((version) => version.equals(found));
-      if (!whole && !isMixOf(versions, found)) throw OVERTAKEN;
+      const whole = wholeOf(versions, found);
+      if (!whole) throw OVERTAKEN;
       // Also what looks whole: a disk that has failed shows what it never kept.
-      await fill(file, whole ?? old);
+      await fill(file, whole);
     } finally {
       await file.close();
     }
@@ -222,7 +248,7 @@ const PIECE = 512;
  * Whether each piece is as in one of the versions, or empty, or begins as one of these and ends as another: so it looks
  * when one version was being written over the other.
  */
-const isMixOf = ([old, replacement]: readonly [Uint8Array, Uint8Array], found: Buffer): boolean => {
+const isMixOf = ([old, replacement]: Versions, found: Buffer): boolean => {
   // What is shorter has the other's end behind it until the file is cut.
   const over = (top: Uint8Array, below: Uint8Array) => Buffer.concat([top, below.subarray(top.length)]);
   const looks = [old, replacement, over(old, replacement), over(replacement, old), Buffer.alloc(0)];
