@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ShellTexts } from "../api.ts";
-import type { Folder, FrameAnswers } from "./contract.ts";
+import { type Folder, type FrameAnswers, NO_ANSWER } from "./contract.ts";
 import { askFile } from "./file-dialog.ts";
 import "./frame.css";
 
@@ -163,6 +163,27 @@ test("a double click on a folder and another on the file in its place choose tha
     row.element().dispatchEvent(new MouseEvent("click", { detail: click + 1 }));
   }
   expect(await answer).toBe("old.pdf");
+});
+
+test("Enter asks a drive again that has not answered, and saves there once it does", async () => {
+  stopClock();
+  const entries = [{ name: "disk", isFolder: true, changed: 0 }];
+  let patience = 3;
+  const listFolder = async (path: string) => {
+    if (path !== "" && --patience > 0) throw new Error(NO_ANSWER);
+    return { path, trail: [], entries };
+  };
+  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  });
+  const answer = askPlace({ listFolder, resolveFile });
+  await page.getByRole("option", { name: "disk" }).click();
+  await userEvent.keyboard("{Enter}");
+  expect(dialogs()).toEqual(["saveTitle"]);
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("/disk/song.pdf");
 });
 
 test("a file in the list is chosen there, also while another folder is on its way", async () => {

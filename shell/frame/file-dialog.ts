@@ -42,6 +42,8 @@ export const askFile = (
     let folder = firstFolder;
     /** The folder that was chosen last, until it is shown. One that can't be stays until `arrived` has told of it. */
     let coming: Promise<Folder> | null = null;
+    /** Asks for it once more when its drive has not answered: it may be waking up. */
+    let askAgain: (() => void) | null = null;
     let offeredName = "";
     /** The file's row that had the last click. */
     let clicked: HTMLElement | null = null;
@@ -76,8 +78,11 @@ export const askFile = (
       attempt(async () => {
         const asked = Promise.resolve(path).then((known) => disk.listFolder(known));
         coming = asked;
+        askAgain = null;
         const found = await asked.catch((error) => {
-          if (coming === asked) throw error;
+          if (coming !== asked) return;
+          if (error.message === NO_ANSWER && typeof path === "string") askAgain = () => show(path);
+          throw error;
         });
         if (!found || coming !== asked) return;
         coming = null;
@@ -148,6 +153,7 @@ export const askFile = (
         }
         // The file is in the folder that is shown.
         coming = null;
+        askAgain = null;
         offerName(entry.name);
         // Enter and the second of two clicks mean it.
         if (detail === 0 || isSecond) accept();
@@ -157,6 +163,7 @@ export const askFile = (
 
     const accept = oneAtATime(() =>
       attempt(async () => {
+        askAgain?.();
         await arrived();
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
