@@ -1,6 +1,6 @@
 import { leadingCount } from "@quavrelle/model";
 import { glyphAdvance, type Rect } from "@quavrelle/paint";
-import { bodyX, headStartX } from "./heads.ts";
+import { bodyX, headCenterX, headStartX } from "./heads.ts";
 import { restGlyph, restSpan } from "./rhythm/rests.ts";
 import { staffBottomOf } from "./staves.ts";
 import type { AlignedStaff, AlignedSystem, PlacedBar, PlacedColumn } from "./types/aligned.ts";
@@ -128,11 +128,15 @@ function notesOf(cell: ColumnCell, placed: PlacedColumn, px: number): readonly D
       isSmall: true,
     }),
   );
-  // The second head of a harmonic has no string, and follows that of its note.
-  const own = heads.map(({ steps, string }, index) => ({
-    steps,
-    string: string ?? heads[index - 1]?.string,
-  }));
+  const others = placed.column.cells.flatMap((other) => (other === cell ? [] : other.heads));
+  const own = heads.map((head, index) => {
+    const { steps } = head;
+    // The second head of a harmonic has no string, and follows that of its note.
+    const note = { steps, string: head.string ?? heads[index - 1]?.string };
+    if (!others.some((other) => Math.abs(other.steps - steps) <= 1)) return note;
+    const width = glyphAdvance(head.glyph) * px;
+    return { ...note, span: { x: headCenterX(cell, head, x, cell.stemDirection, px) - width / 2, width } };
+  });
   return [...small, ...own];
 }
 

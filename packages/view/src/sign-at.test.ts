@@ -64,6 +64,28 @@ test("frets of two voices on one string are found each where it stands, whicheve
   }
 });
 
+test("heads of two voices side by side are found each where it stands, whichever the cursor was in", () => {
+  const document = engraved("piano: q.@G4 e@A4 h@E5 / h@G4 h@D5");
+  const { segments, originY } = document.systems[0]!;
+  const found = placedPrimitives(segments).flatMap((item) => {
+    if (item.kind !== "glyph" || !item.glyph.startsWith("notehead")) return [];
+    const { left, right } = horizontalBounds(item);
+    const { top, bottom } = verticalBounds(item);
+    const heights = [0.2, 0.8].map((part) => originY + top + part * (bottom - top));
+    const places = heights.flatMap((y) =>
+      [0, 1].map((preferredVoice) => signAt(document, (left + right) / 2, y, { preferredVoice })),
+    );
+    return [[item.glyph, ...new Set(places.map((place) => `${place?.voiceIndex}:${place?.beatIndex}`))]];
+  });
+  expect(found).toEqual([
+    ["noteheadBlack", "0:0"],
+    ["noteheadHalf", "1:0"],
+    ["noteheadBlack", "0:1"],
+    ["noteheadHalf", "0:2"],
+    ["noteheadHalf", "1:1"],
+  ]);
+});
+
 test("a rest is found where its sign stands, and one sign for two voices is the preferred one's", () => {
   const document = engraved("rq q@1:5 rh / q@6:0 re e@6:0 rh");
   const signs = placedPrimitives(document.systems[0]!.segments).flatMap((item) =>
