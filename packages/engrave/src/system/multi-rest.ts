@@ -7,6 +7,7 @@ import {
   type KeySignature,
   type MasterBarModel,
   PLAYING_FIELDS,
+  remember,
   resolveTimeSignatures,
   resolveTrackKeys,
   type SongModel,
@@ -110,11 +111,13 @@ const isSilent = (bar: BarModel | undefined): boolean =>
   bar.voices.every(({ beats }) => beats.every((beat) => beat.isRest && !beat.deadSlapped));
 
 /** Silent, and without texts, chords, pedals or anything else that a multi-bar rest would swallow. */
-const isPlainRestBar = (bar: BarModel): boolean =>
-  isSilent(bar) &&
-  !bar.sustainPedals &&
-  !bar.soundChanges &&
-  bar.voices.every(({ beats }) => beats.every((beat) => isPlainRest(beat) && !hasSigns(beat)));
+const isPlainRestBar = remember(
+  (bar: BarModel): boolean =>
+    isSilent(bar) &&
+    !bar.sustainPedals &&
+    !bar.soundChanges &&
+    bar.voices.every(({ beats }) => beats.every((beat) => isPlainRest(beat) && !hasSigns(beat))),
+);
 
 /** Whether signs stand at a rest that say something of notes alone. */
 const hasSigns = (beat: BeatModel): boolean =>
