@@ -106,9 +106,9 @@ export function clefSteps(clef: Clef, lineCount: number): number {
 
 /** The steps of a key signature's accidentals, in drawing order. */
 export function keySignatureSteps(clef: Clef, keyAccidentals: number): number[] {
-  const sharps = clef === "c4" ? TENOR_SHARP_STEPS : SHARP_STEPS;
+  const { keyBase, sharps = SHARP_STEPS } = placeOf(clef);
   const pattern = keyAccidentals > 0 ? sharps : FLAT_STEPS;
-  return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + placeOf(clef).keyBase);
+  return pattern.slice(0, Math.abs(keyAccidentals)).map((step) => step + keyBase);
 }
 
 /** The steps of the naturals that cancel the key before; only a key without accidentals shows them. */
@@ -119,12 +119,11 @@ export function keySignatureNaturalSteps(clef: Clef, keyAccidentals: number, pre
 const SHARP_STEPS = [-1, 2, -2, 1, 4, 0, 3];
 const FLAT_STEPS = [3, 0, 4, 1, 5, 2, 6];
 
-/** F and G would stand above the staff. */
-const TENOR_SHARP_STEPS = [6, 2, 5, 1, 4, 0, 3];
-
 interface ClefPlace {
   /** First step of the key signature's patterns. */
   readonly keyBase: number;
+  /** The pattern of its sharps where the usual one would leave the staff. */
+  readonly sharps?: readonly number[];
   /** Step of the clef's own glyph; undefined for the middle of the staff. */
   readonly glyph: number | undefined;
 }
@@ -135,7 +134,7 @@ const CLEF_PLACES = byWord<Clef, ClefPlace>({
   g2: TREBLE,
   f4: { keyBase: 3, glyph: 2 },
   c3: { keyBase: 2, glyph: 4 },
-  c4: { keyBase: 0, glyph: 2 },
+  c4: { keyBase: 0, sharps: [6, 2, 5, 1, 4, 0, 3], glyph: 2 },
   neutral: { keyBase: 0, glyph: undefined },
 });
 
