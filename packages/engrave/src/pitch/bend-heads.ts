@@ -1,6 +1,7 @@
 import {
   type BeatModel,
   type BendType,
+  byWord,
   type NoteModel,
   stringOf,
   type Whammy,
@@ -66,14 +67,16 @@ function lastArrival(points: readonly RenderPoint[]): RenderPoint | undefined {
   return points[index];
 }
 
-const BEND_PHASES: ReadonlyMap<BendType, HeadPhases> = new Map([
-  ["bend", { end: true }],
-  ["bendRelease", { middle: true, end: true }],
-  ["release", { end: true }],
-  ["prebend", { pre: true }],
-  ["prebendBend", { pre: true, end: true }],
-  ["prebendRelease", { pre: true, end: true }],
-]);
+const BEND_PHASES = byWord<BendType, HeadPhases>({
+  bend: { end: true },
+  bendRelease: { middle: true, end: true },
+  release: { end: true },
+  prebend: { pre: true },
+  prebendBend: { pre: true, end: true },
+  prebendRelease: { pre: true, end: true },
+  hold: {},
+  custom: {},
+});
 
 /** Where a bend or whammy shows a small head. */
 interface HeadPhases {
@@ -126,12 +129,14 @@ export function resolveWhammyPointHeads(
   return heads;
 }
 
-const WHAMMY_PHASES: ReadonlyMap<WhammyType, HeadPhases> = new Map([
-  ["dive", { end: true }],
-  ["prediveDive", { pre: true, end: true }],
-  ["dip", { middle: true, end: true }],
-  ["predive", { pre: true }],
-]);
+const WHAMMY_PHASES = byWord<WhammyType, HeadPhases>({
+  dive: { end: true },
+  prediveDive: { pre: true, end: true },
+  dip: { middle: true, end: true },
+  predive: { pre: true },
+  hold: {},
+  custom: {},
+});
 
 /** The strings on which a beat holds on to notes before it. */
 export function tieOriginStrings(nextBeat: BeatModel | undefined): ReadonlySet<number> {
