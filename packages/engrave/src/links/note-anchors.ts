@@ -97,13 +97,11 @@ function headAnchor(
   if (!head) return undefined;
   const middle = headCenterX(cell, head, x, cell.stemDirection, size);
   const halfWidth = (glyphAdvance(head.glyph) * size) / 2;
-  const left = middle - halfWidth;
-  const y = stepsY(staff, head.steps);
   return {
     x: middle,
-    y,
+    y: stepsY(staff, head.steps),
     halfWidth,
-    left,
+    left: middle - halfWidth,
     end: middle + halfWidth,
     halfHeight: (glyphHeight(head.glyph) * size) / 2,
     stemDirection: cell.stemDirection,
