@@ -113,7 +113,6 @@ export {
   stringOf,
   stringTuningOf,
   TONE_NAMES,
-  type TunedStrings,
   tuningNoteNames,
 } from "./pitch.ts";
 export {
