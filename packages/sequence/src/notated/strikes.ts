@@ -1,6 +1,8 @@
 import {
+  type Accent,
   type BeatModel,
   beatDurationTicks,
+  byWord,
   clamp,
   durationTicks,
   isPercussionNote,
@@ -236,13 +238,14 @@ export function noteVelocity(
   note: Pick<NoteModel, "accent" | "isGhost">,
   isHammerTarget: boolean,
 ): number {
-  let level = dynamics;
+  let level = dynamics + (ACCENT_LEVELS.get(note.accent) ?? 0);
   if (isHammerTarget) level -= 1;
   if (note.isGhost) level -= 1;
-  if (note.accent === "normal") level += 1;
-  if (note.accent === "heavy") level += 2;
   return clamp(Math.round(QUIETEST + STEP * level), 1, 127);
 }
+
+/** How many dynamic levels an accent adds. */
+const ACCENT_LEVELS = byWord<Accent, number>({ normal: 1, heavy: 2, tenuto: 0 });
 
 /** One dynamic level less, as for a ghost note. It never falls silent. */
 const softened = (velocity: number): number => clamp(velocity - STEP, 1, 127);
