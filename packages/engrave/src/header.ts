@@ -119,9 +119,10 @@ function tuningLines(tracks: readonly TrackModel[]): readonly string[] {
 /** Whether a track's frets are read from the page: from its tablature, or from chord names or slashes behind a capo. */
 function needsTuning(track: TrackModel): boolean {
   if (track.isPercussion || !track.tuning?.length) return false;
-  if (track.capo && trackChords(track).size > 0) return true;
+  if (track.showTablature !== false) return true;
+  if (!track.capo) return false;
   const hasSlashesAlone = track.showSlash === true && track.showStandardNotation === false;
-  return track.showTablature !== false || (hasSlashesAlone && Boolean(track.capo));
+  return hasSlashesAlone || trackChords(track).size > 0;
 }
 
 /** Transposed strings sound as if they were tuned otherwise; octaves make no difference to their names. */
