@@ -52,8 +52,8 @@ export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
 /**
- * The client has read a part of the song with this tool. Who had the whole song has it again once they have read each part that
- * has changed: some have only tools.
+ * The client has read a part of the song with this tool. Who had the whole song has it again once they have read all its bars
+ * one by one, and the rest where that has changed: some have only tools.
  */
 export function notePart(client: string, tool: string, args: Readonly<Record<string, unknown>>): void {
   const known = seen.get(client);
