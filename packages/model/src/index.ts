@@ -194,6 +194,7 @@ export {
 export {
   barCapacityTicks,
   beatDurationTicks,
+  beatStartingAt,
   beatStarts,
   type Dots,
   durationTicks,

@@ -2,6 +2,7 @@ import {
   type Accent,
   type BarModel,
   type BeatModel,
+  beatStartingAt,
   beatStarts,
   byWord,
   type Clef,
@@ -42,11 +43,10 @@ import { buildPrefix } from "./head-columns.ts";
 export function buildStaffBeats(bar: BarModel, options: StaffBeatOptions): readonly StaffBeat[] {
   const scope = new AccidentalScope(options.accidentals, options.clef);
   const ottavaOf = ottavaFinder(bar);
-  const struckWith = chordFinder(bar);
   let carry = options.bendCarry ?? EMPTY_BEND_CARRY;
   // An accidental holds for what is read after it, whichever voice it stands in.
   return inReadingOrder(bar, barSteps(bar)).map((step) => {
-    const surroundings = { ottava: ottavaOf(step), beside: struckWith(step) };
+    const surroundings = { ottava: ottavaOf(step), beside: struckWith(bar, step) };
     const staffBeat = resolveStaffBeat(step, bar, scope, { ...options, ...surroundings }, carry);
     carry = advanceBendCarry(carry, step.voiceIndex, step.beat);
     return staffBeat;
@@ -84,17 +84,13 @@ function ottavaFinder({ voices }: BarModel): (step: BarStep) => Ottava | undefin
   };
 }
 
-/** Finds the notes of other voices that are struck together with a step. */
-function chordFinder({ voices }: BarModel): (step: BarStep) => readonly NoteModel[] {
-  if (voices.length < 2) return () => NOTHING;
-  const starts = voices.map(beatStarts);
-  return ({ voiceIndex, beatIndex, isGrace }) => {
-    if (isGrace) return NOTHING;
-    const tick = starts[voiceIndex]![beatIndex]!;
-    return voices.flatMap(({ beats }, voice) =>
-      voice === voiceIndex ? NOTHING : (beats[starts[voice]!.indexOf(tick)]?.notes ?? NOTHING),
-    );
-  };
+/** The notes of other voices that are struck together with a step. */
+function struckWith({ voices }: BarModel, { voiceIndex, beatIndex, isGrace }: BarStep): readonly NoteModel[] {
+  if (isGrace || voices.length < 2) return NOTHING;
+  const tick = beatStarts(voices[voiceIndex]!)[beatIndex]!;
+  return voices.flatMap((voice, index) =>
+    index === voiceIndex ? NOTHING : (beatStartingAt(voice, tick)?.notes ?? NOTHING),
+  );
 }
 
 interface StepOptions extends StaffBeatOptions {

@@ -3,6 +3,7 @@ import {
   type BeamingRule,
   type BeatModel,
   barCapacityTicks,
+  beatStartingAt,
   beatStarts,
   DEFAULT_TIME_SIGNATURE,
   durationTicks,
@@ -120,14 +121,10 @@ function positionBeats({ voices }: BarModel, voice: VoiceModel): PositionedBeat[
   return voice.beats.map((beat, beatIndex) => {
     const tick = starts[beatIndex]!;
     const isTall = beat.isRest === true && beamCount(beat.duration) > 2;
-    const isCaught = isTall && voices.some((other) => other !== voice && hasNoteAt(other, tick));
+    const hasNotes = (other: VoiceModel) => (beatStartingAt(other, tick)?.notes.length ?? 0) > 0;
+    const isCaught = isTall && voices.some((other) => other !== voice && hasNotes(other));
     return { beat, beatIndex, tick, isCaught };
   });
-}
-
-function hasNoteAt(voice: VoiceModel, tick: number): boolean {
-  const starts = beatStarts(voice);
-  return voice.beats.some((beat, index) => starts[index] === tick && !beat.isRest);
 }
 
 interface PositionedBeat {

@@ -1,4 +1,11 @@
-import { type BarModel, type BeatModel, beatStarts, singleDuration, type VoiceModel } from "@quavrelle/model";
+import {
+  type BarModel,
+  type BeatModel,
+  beatStartingAt,
+  beatStarts,
+  singleDuration,
+  type VoiceModel,
+} from "@quavrelle/model";
 import { type BeamGroup, staffBeatKey, type TupletGroup } from "../types/measured.ts";
 import { buildBeamGroups, type Metre } from "./beams.ts";
 
@@ -99,10 +106,9 @@ export const rowBeams = ({ voice, places }: TabRow, metre: Metre): readonly Beam
 
 /** Those tuplets of a bar that the row has: others are hidden by shorter notes of the other voice. */
 export function rowTuplets({ voice }: TabRow, tuplets: readonly TupletGroup[]): readonly TupletGroup[] {
-  const starts = beatStarts(voice);
   return tuplets.filter(({ beats, numerator, denominator }) =>
     beats.every(({ tick }) => {
-      const tuplet = voice.beats[starts.indexOf(tick)]?.tuplet;
+      const tuplet = beatStartingAt(voice, tick)?.tuplet;
       return tuplet?.numerator === numerator && tuplet.denominator === denominator;
     }),
   );

@@ -44,6 +44,10 @@ export const beatStarts = remember(({ beats }: VoiceModel): readonly number[] =>
   return starts;
 });
 
+/** The beat that starts at the tick of its voice; undefined when none does. */
+export const beatStartingAt = (voice: VoiceModel, tick: number): BeatModel | undefined =>
+  voice.beats[beatStarts(voice).indexOf(tick)];
+
 /** Where in its voice the beat at the index starts; past the end, where the voice ends. */
 export const voiceBeatOffsetTicks = (beats: readonly BeatModel[], index: number): number =>
   beatStarts({ beats: beats.slice(0, Math.max(0, index)) }).at(-1)!;
