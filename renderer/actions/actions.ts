@@ -253,10 +253,8 @@ const actionCatalog: Readonly<Record<MenuActionId, ActionEntry>> = {
   "play.fromCursor": withPlayer((player) => {
     const { selection } = scoreStore.getState();
     const { focus } = isCollapsed(selection) ? selection : startOfSelection(selection);
-    const reason = getTranslator().t("app.error.neverPlayed");
-    if (!player.seekToAddress(focus)) return showError(reason);
-    withdrawError(reason);
-    player.play();
+    if (player.seekToAddress(focus)) player.play();
+    else showError(getTranslator().t("app.error.neverPlayed"));
   }),
   "play.loop": { run: playbackStore.toggleLoop, isOn: ({ isLoopEnabled }) => isLoopEnabled === true },
   "play.metronome": { run: playbackStore.toggleMetronome },
@@ -425,6 +423,7 @@ function inspectorField(field: "text" | "chordName" | "lyrics"): ActionEntry {
 function withPlayer(run: (player: SequencePort) => void): ActionEntry {
   return {
     run: () => {
+      withdrawError(getTranslator().t("app.error.neverPlayed"));
       const { sequencePort } = windowStore.getState();
       if (sequencePort) run(sequencePort);
       else whenPlayerComes(run);

@@ -64,15 +64,14 @@ test.each<[string, Selection, CursorPosition]>([
   expect(seekToAddress).toHaveBeenCalledExactlyOnceWith(start);
 });
 
-test("a bar that the song never gets to isn't played, and the window says so until another one is", async () => {
+test("a bar that the song never gets to isn't played, and the window says so until something else is", async () => {
   const { port, calls } = fakePort();
-  const seekToAddress = vi.fn().mockReturnValueOnce(false).mockReturnValue(true);
-  windowStore.setState({ sequencePort: Object.create(port, { seekToAddress: { value: seekToAddress } }) });
+  windowStore.setState({ sequencePort: port });
   show(<PlayerControls />);
   await button("Play from Cursor (Enter)").click();
   expect(windowStore.getState().error).toBe("The song never gets to this bar.");
-  expect(calls).not.toContain("play");
-  await button("Play from Cursor (Enter)").click();
+  expect(calls.at(-1)).toMatch(/^seekToAddress/);
+  await button("Play / Pause (Space)").click();
   expect(windowStore.getState().error).toBeNull();
-  expect(calls).toContain("play");
+  expect(calls.at(-1)).toBe("playPause");
 });
