@@ -148,7 +148,10 @@ test("a song is saved in the folder that was chosen last, or nowhere", async () 
   expect(await answer).toBe("/slow/song.pdf");
 });
 
-test("a double click on a folder and another on the file in its place choose that file", async () => {
+test.each([
+  ["counts on", 4],
+  ["begins anew", 1],
+])("two double clicks choose the file behind a folder where the browser %s", async (_, fourth) => {
   const entry = (name: string, isFolder: boolean) => ({ name, isFolder, changed: 0 });
   const listFolder = async (path: string) => ({
     path,
@@ -157,11 +160,14 @@ test("a double click on a folder and another on the file in its place choose tha
   });
   const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
   const answer = askPlace({ listFolder, resolveFile });
-  for (const [click, name] of ["riffs", "old.pdf", "old.pdf", "old.pdf"].entries()) {
-    const row = page.getByRole("option", { name });
-    await expect.element(row).toBeVisible();
-    row.element().dispatchEvent(new MouseEvent("click", { detail: click + 1 }));
-  }
+  const click = (name: string, ...details: number[]) => {
+    const row = page.getByRole("option", { name }).element();
+    for (const detail of details) row.dispatchEvent(new MouseEvent("click", { detail }));
+  };
+  await expect.element(page.getByRole("option", { name: "riffs" })).toBeVisible();
+  click("riffs", 1);
+  await expect.element(page.getByRole("option", { name: "old.pdf" })).toBeVisible();
+  click("old.pdf", 2, 3, fourth);
   expect(await answer).toBe("old.pdf");
 });
 

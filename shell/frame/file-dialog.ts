@@ -47,6 +47,7 @@ export const askFile = (
     let offeredName = "";
     /** The file's row that had the last click. */
     let clicked: HTMLElement | null = null;
+    const countClicks = clickCounter();
 
     /** What is typed next replaces the name and leaves its extension. */
     const offerName = (offered: string) => {
@@ -141,9 +142,10 @@ export const askFile = (
         element("span", { className: "file-name" }, entry.name),
         element("span", { className: "file-day num" }, day.format(entry.changed)),
       );
-      row.addEventListener("click", ({ detail }) => {
-        if (detail > 0) name.focus();
-        const isSecond = detail > 0 && detail % 2 === 0;
+      row.addEventListener("click", (event) => {
+        const count = countClicks(event);
+        if (count > 0) name.focus();
+        const isSecond = count > 0 && count % 2 === 0;
         // The second half of a double click on a folder meets it still, or a row of that folder in its place.
         if (isSecond && clicked !== row) return;
         clicked = entry.isFolder ? null : row;
@@ -156,7 +158,7 @@ export const askFile = (
         askAgain = null;
         offerName(entry.name);
         // Enter and the second of two clicks mean it.
-        if (detail === 0 || isSecond) accept();
+        if (count === 0 || isSecond) accept();
       });
       return row;
     };
@@ -225,6 +227,19 @@ export const askFile = (
       ],
     };
   });
+
+/** Counts clicks that come at once in one place; 0 for keys. Chromium itself begins anew after the third. */
+const clickCounter = () => {
+  let last = { detail: 0, timeStamp: 0 };
+  let count = 0;
+  return (event: MouseEvent): number => {
+    const { detail, timeStamp } = event;
+    const beganAnew = detail === 1 && last.detail === 3 && timeStamp - last.timeStamp < 500;
+    count = detail > 1 || beganAnew ? count + 1 : detail;
+    last = event;
+    return count;
+  };
+};
 
 /** Pressed again while it still asks the disk or the user, it does nothing more. */
 const oneAtATime = (work: () => Promise<void>) => {
