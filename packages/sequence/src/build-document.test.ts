@@ -606,6 +606,13 @@ test("a swung beat ends where the next one starts", () => {
   ]);
 });
 
+test("beats begin exactly when they are shown and heard", () => {
+  const model = { ...song("q q q q | ".repeat(30)), tempoBpm: 132 };
+  const timesOf = createBeatTimes(model, songPerformance(model));
+  const markers = sequenceDocument(model).markers;
+  expect(markers.map(({ address }) => timesOf(address!)?.start)).toEqual(markers.map((marker) => marker.at));
+});
+
 test("a voice is silent up to the end of its bar", () => {
   const model = slow("h q | 3/4 h.");
   expect(createBeatTimes(model, songPerformance(model))(at(0, 2))).toEqual({ start: 3, end: 4 });

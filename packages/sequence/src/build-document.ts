@@ -260,6 +260,9 @@ export function createBeatTimes(
         : playedPlaces(beats, tripletFeel, geometry.missingTicks[barIndex] ?? 0)[beatIndex];
     if (!instance || !place) return null;
     const start = instance.startTick + place.onsetTick;
-    return { start: toSeconds(start + offset), end: toSeconds(start + place.playTicks) };
+    return {
+      start: roundSeconds(toSeconds(start + offset)),
+      end: roundSeconds(toSeconds(start + place.playTicks)),
+    };
   };
 }
