@@ -131,6 +131,17 @@ test("a loop keeps its beat, round after round, and lets nothing sound on into t
   expect(engine.times("noteOff").slice(0, 80)).toEqual(beats);
 });
 
+test("a loop goes on while the user looks at another track", () => {
+  const port = playerOf(song("w | q q q q\nbass: w | h h"));
+  port.setRange({ start: at(1, 0), end: at(1, 3) });
+  port.play();
+  pass(1.2);
+  const bass = { ...at(1), trackIndex: 1 };
+  port.setRange({ start: bass, end: { ...bass, beatIndex: 1 } });
+  expect(port.position()).toBeGreaterThan(3);
+  expect(engine.silenced).toBe(1);
+});
+
 test("whoever leaves a loop at its very end hears what follows it", () => {
   const port = playerOf(song("q@1:0 q@1:0 q@1:0 q@1:0 | w@1:5"));
   port.setRange({ start: at(0, 0), end: at(0, 3) });

@@ -1,4 +1,4 @@
-import { type BeatAddress, clamp, hasSameBeats, type SongModel } from "@quavrelle/model";
+import { type BeatAddress, clamp, hasSameBeats, isSameValue, type SongModel } from "@quavrelle/model";
 import {
   countInAt,
   createBeatTimes,
@@ -128,10 +128,15 @@ class SequenceBridge implements SequencePort {
   }
 
   setRange(range: AddressRange): void {
+    const before = this.#range;
     this.#addresses = range;
     if (range) this.#prepare();
     this.#range = this.#resolve(range);
-    if (this.#range) this.#seek(this.#range.start);
+    if (!this.#range) return;
+    // The same bars of another track are the same music, which goes on.
+    const position = this.position();
+    const goesOn = isSameValue(this.#range, before) && this.#clamped(position) === position;
+    if (!goesOn) this.#seek(this.#range.start);
   }
 
   position(): number {
