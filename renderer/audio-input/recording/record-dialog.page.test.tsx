@@ -1,7 +1,7 @@
 import { collapseTo } from "@quavrelle/model";
 import { at } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
 import { deleteBar, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
@@ -74,6 +74,25 @@ test("a take without a playable note leaves the song alone, and says what to pla
   await expect
     .element(page.getByRole("alert"))
     .toHaveTextContent(/^\d notes were outside this track’s range.*Play one note at a time\.$/);
+  expect(scoreStore.getState().model).toBe(before);
+});
+
+test("a take that failed is undone at once, and the next one begins in its place", LIVE, async () => {
+  const guitar = await plugInGuitar();
+  open("w | w");
+  scoreStore.setSelection(collapseTo(at(1)));
+  const before = scoreStore.getState().model;
+  const engine = playToClicks(guitar);
+  show(<RecordDialog getEngine={() => engine} stopPlayback={() => {}} />);
+  audioInputStore.setEnabled(true);
+  await page.getByRole("button", { name: "Start Recording" }).click();
+  await expect.element(page.getByText(/^[1-4] notes?$/)).toBeInTheDocument();
+  await page.getByRole("button", { name: "Stop and Write" }).click();
+  await expect.element(page.getByText("Undo with Ctrl+Z")).toBeVisible();
+  expect(scoreStore.getState().model).not.toBe(before);
+  await userEvent.keyboard("{Control>}z{/Control}");
+  await expect.element(page.getByRole("button", { name: "Start Recording" })).toBeVisible();
+  await expect.element(page.getByText("from bar 2")).toBeVisible();
   expect(scoreStore.getState().model).toBe(before);
 });
 

@@ -1,8 +1,17 @@
 import { formatCombo } from "@quavrelle/bridge";
 import { isStringsTrack, type TrackModel } from "@quavrelle/model";
 import { tempoAtBarStart } from "@quavrelle/sequence";
+import { useEffect, useEffectEvent } from "react";
 import { useStore } from "zustand";
-import { CloseButton, DialogShell, NumberField, SegmentedControl, Setting } from "../../controls/index.ts";
+import {
+  CloseButton,
+  comboFromEvent,
+  DialogShell,
+  listen,
+  NumberField,
+  SegmentedControl,
+  Setting,
+} from "../../controls/index.ts";
 import { scoreStore } from "../../editing/index.ts";
 import { StillNeck } from "../../score/index.ts";
 import { closeDialog, noteName, playbackStore, uiSettingsStore, useT } from "../../state/index.ts";
@@ -25,7 +34,7 @@ interface RecordDialogProps {
 /** Writes what is played to a click. */
 export function RecordDialog({ getEngine, stopPlayback }: RecordDialogProps) {
   const { t } = useT();
-  const { phase, readout, startBar, start, write, discard } = useRecording(getEngine, stopPlayback);
+  const { phase, readout, startBar, start, write, discard, undo } = useRecording(getEngine, stopPlayback);
   const isEnabled = useStore(audioInputStore, (state) => state.isEnabled);
   const isPlaying = useStore(playbackStore, (state) => state.isPlaying);
   const focused = useFocusedTrack();
@@ -92,7 +101,7 @@ export function RecordDialog({ getEngine, stopPlayback }: RecordDialogProps) {
           <Neck track={phase.request.song.tracks[phase.request.cursor.trackIndex]!} flash={readout.flash} />
         </>
       )}
-      {phase.kind === "done" && <Result {...phase.result} />}
+      {phase.kind === "done" && <Result {...phase.result} onUndo={undo} />}
     </DialogShell>
   );
 }
@@ -305,8 +314,15 @@ function Neck({ track, flash }: { track: TrackModel; flash: RecordingReadout["fl
   );
 }
 
-function Result({ written, skipped, fromBar, toBar }: TakeResult) {
+const UNDO_KEY = "Mod+z";
+
+function Result({ written, skipped, fromBar, toBar, onUndo }: TakeResult & { readonly onUndo: () => void }) {
   const { t } = useT();
+  // The score doesn't hear its keys while a dialog is open.
+  const undoByKey = useEffectEvent((event: KeyboardEvent) => {
+    if (comboFromEvent(event) === UNDO_KEY) onUndo();
+  });
+  useEffect(() => listen({ keydown: (event) => undoByKey(event) }), []);
   const [from, to] = [fromBar + 1, toBar + 1];
   return (
     <div className="record-result">
@@ -320,7 +336,7 @@ function Result({ written, skipped, fromBar, toBar }: TakeResult) {
       </p>
       {skipped > 0 && <p>{t("dialog.record.skipped", { count: skipped })}</p>}
       <SpeedAdvice startBar={fromBar} />
-      <p className="hint">{t("dialog.record.undoHint", { shortcut: formatCombo("Mod+z") })}</p>
+      <p className="hint">{t("dialog.record.undoHint", { shortcut: formatCombo(UNDO_KEY) })}</p>
       <p className="hint">{t("dialog.record.againFrom", { bar: to + 1 })}</p>
     </div>
   );

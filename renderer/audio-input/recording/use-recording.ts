@@ -40,6 +40,8 @@ interface Recording {
   /** Ends the take and writes it into the score. */
   readonly write: () => void;
   readonly discard: () => void;
+  /** Takes the last take out of the score; the next one begins in its place. */
+  readonly undo: () => void;
 }
 
 const READY: RecordingPhase = { kind: "ready", missed: null };
@@ -94,6 +96,12 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
     write: () => takeStore.getState().take?.write(),
     discard: () => {
       endTake();
+      setPhase(READY);
+    },
+    undo: () => {
+      if (phase.kind !== "done") return;
+      scoreStore.undo();
+      setStartBar(phase.result.fromBar);
       setPhase(READY);
     },
   };
