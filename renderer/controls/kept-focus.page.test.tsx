@@ -86,6 +86,30 @@ test("so it is when a dialog asked first", async () => {
   await expect.element(button("Remove C")).toHaveFocus();
 });
 
+/** A field that says how many buttons follow it. */
+function Strings() {
+  const [count, setCount] = useState(1);
+  return (
+    <div role="dialog">
+      <input aria-label="Count" onBlur={({ target }) => setCount(Number(target.value))} />
+      {Array.from({ length: count }, (_, string) => (
+        <button type="button" key={string}>
+          String {string + 1}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+test("Tab leads on from a field that adds others when it is left", async () => {
+  onTestFinished(keepFocus());
+  show(<Strings />);
+  await userEvent.click(page.getByRole("textbox"));
+  await userEvent.keyboard("3{Tab}");
+  await expect.element(button("String 3")).toBeVisible();
+  await expect.element(button("String 1")).toHaveFocus();
+});
+
 test("a held key doesn't answer the question that it has asked", async () => {
   begin(true);
   button("Remove B").element().focus();

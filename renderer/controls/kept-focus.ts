@@ -48,7 +48,10 @@ export function keepFocus(): End {
   let calmAt = 0;
   /** What lost the focus to nothing: it was left on purpose if it is still there a moment later. */
   let left: EventTarget | null = null;
+  /** What the focus is on its way to: a field that is left may change the page before it gets there. */
+  let coming: EventTarget | null = null;
   const look = () => {
+    if (coming instanceof HTMLElement && isWithinReach(coming)) return;
     // A dialog of the program's own frame has the keyboard while the page is without focus.
     if (isAtWork(document.activeElement) || !document.hasFocus()) return;
     places = places.filter(
@@ -77,6 +80,7 @@ export function keepFocus(): End {
   const endListening = listen(
     {
       focusin: ({ target }) => {
+        coming = null;
         // After a click the score has the keys again by now.
         if (document.activeElement !== target) return;
         left = null;
@@ -84,6 +88,7 @@ export function keepFocus(): End {
         if (place) places = [...placesUnder(scopeOf(place)), place];
       },
       focusout: ({ target, relatedTarget }) => {
+        coming = relatedTarget;
         // The control keeps the focus of this window while another one has the keyboard.
         if (relatedTarget || document.activeElement === target) return;
         left = target;
