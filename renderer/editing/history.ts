@@ -155,8 +155,17 @@ export function stateBeforeLengths(state: SongWithHistory) {
   const lengths = tried.at(-1)?.lengths;
   if (!lengths) return null;
   const selection = onStringsOf(state.selection, tried[0]!.selection);
-  const changes = tried.toReversed().flatMap(wayBack);
-  return { ...tried[0]!, selection, lengths, undoStack: steps.slice(0, first), changes };
+  return { ...tried[0]!, selection, lengths, undoStack: steps.slice(0, first), changes: wayBackOver(tried) };
+}
+
+/** Without what one step took back of another: else the way would double with each length that is tried out. */
+function wayBackOver(steps: readonly HistoryEntry[]): readonly SongChange[] {
+  const way: SongChange[] = [];
+  for (const change of steps.toReversed().flatMap(wayBack)) {
+    if (isSameValue(inverseOf([change], 0), way.slice(-1))) way.pop();
+    else way.push(change);
+  }
+  return way;
 }
 
 /** The other selection, on the strings of the first one. */

@@ -168,6 +168,16 @@ test.each<[string, string, Selection, readonly EditCommand[], string]>([
   }
 });
 
+test("each of many lengths moves as little as the first ones", () => {
+  const store = opened(song("q q q q"), cursor(3));
+  const values = lengths("eighth", "sixteenth", "thirtySecond", "half");
+  const moves = Array.from({ length: 24 }, (_, index) => {
+    store.apply(values[index % 4]!, 1000 * index, { reflow });
+    return store.getState().changes.length;
+  });
+  expect(Math.max(...moves)).toBe(Math.max(...moves.slice(0, 5)));
+});
+
 const notes = "q@3:5 q@3:7+accent=heavy h@3:9 | w@3:5";
 const beforeSecondNote = { ...at(0, 1), string: 3, isGrace: true } as const;
 const bend = (quarterTones: number) =>
