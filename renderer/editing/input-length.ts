@@ -143,8 +143,10 @@ const fitNextNote: EditCommand = (state) => {
   const { focus } = state.selection;
   const result = focus.offset ? null : resizeRest(state);
   if (!result || fitPickups(state.model, result.model) !== result.model) return null;
-  // Where the bar is too long already, as when the rest was just put in, there is no end to keep to.
-  if (barFillMeter(state.model, focus)!.status === "over") return result;
+  // Where the bar is too long already, as when the rest was just put in, there is no end to keep to. Nor is there where the rest
+  // went on into another bar since then, with a length that was only tried out.
+  const hasMovedOn = result.selection.focus.barIndex !== focus.barIndex;
+  if (hasMovedOn || barFillMeter(state.model, focus)!.status === "over") return result;
   const { status, deltaTicks } = barFillMeter(result.model, focus)!;
   const isLonger = deltaTicks > barFillMeter(state.model, focus)!.deltaTicks;
   const behind = voiceAt(state.model, focus)?.beats.slice(focus.beatIndex) ?? [];

@@ -148,6 +148,13 @@ test.each<[string, string, Selection, readonly EditCommand[], string]>([
     "w+hammerPullToNext | h@1:2 rh",
   ],
   [
+    "of a rest that went on into a new bar",
+    "q q q q rq",
+    cursor(4),
+    lengths("half", "eighth"),
+    "q q q q | re re rq rh",
+  ],
+  [
     "but for edits in between",
     "h h",
     cursor(0),
