@@ -36,18 +36,16 @@ import {
   type SongModel,
   type Strum,
   selectionAfter,
-  TICKS_PER_QUARTER,
   toMainBeat,
   updateBar,
   updateBeat,
   voiceAt,
-  voiceTotalTicks,
   type Whammy,
   withField,
 } from "@quavrelle/model";
 import { atMoment } from "./moments.ts";
 import { closePickup } from "./pickup-parts.ts";
-import { isTupletOpen } from "./rests.ts";
+import { areEven, endsWithinBeat, isTupletOpen } from "./rests.ts";
 import {
   asDeed,
   asSetting,
@@ -121,11 +119,9 @@ function restBeside(
   return parts.every(areWholeTuplets) ? withField(rest, "tuplet", null) : rest;
 }
 
-/** An eighth and a sixteenth only begin one, though brackets count them as complete. */
+/** Equal notes are whole by themselves, wherever they end. */
 const areWholeTuplets = (beats: readonly BeatModel[]): boolean =>
-  Math.round(voiceTotalTicks({ beats })) % TICKS_PER_QUARTER === 0 ||
-  (!isTupletOpen(beats) &&
-    beats.every(({ duration, dots }) => duration === beats[0]!.duration && dots === beats[0]!.dots));
+  !endsWithinBeat(beats) || (!isTupletOpen(beats) && areEven(beats));
 
 /** A rest of that length, or as long as the beat, dots and tuplet included. */
 function restLike(beat: BeatModel | null | undefined, duration?: NoteValue): BeatModel {

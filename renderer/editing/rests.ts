@@ -104,17 +104,23 @@ export function endPickupBefore(
   return endPickupWith(result, { ...first, beatIndex: first.beatIndex - 1 });
 }
 
-/** Whether the last of the beats are a tuplet that isn't complete, or only begin a longer one that was there. */
-export function isTupletOpen(beats: readonly BeatModel[], isOfTuplet = false): boolean {
+/** Whether the last of the beats are a tuplet that isn't complete, as brackets count it. */
+export function isTupletOpen(beats: readonly BeatModel[]): boolean {
   const { idAt, fullIds } = groupVoiceTuplets({ beats });
   const id = idAt.at(-1);
-  const isFull = id === undefined || fullIds.has(id);
-  return !isFull || (isOfTuplet && isWithinBeat(beats.slice(idAt.indexOf(id))));
+  return id !== undefined && !fullIds.has(id);
 }
 
-/** Whether these beats of a tuplet may only begin it, as an eighth and a sixteenth do, though brackets count them as complete. */
-const isWithinBeat = (beats: readonly BeatModel[]): boolean =>
-  voiceTotalTicks({ beats }) < TICKS_PER_QUARTER - TICK_TOLERANCE;
+/**
+ * Whether the tuplets of one ratio with which the beats end last no whole quarters. Whoever writes goes on in them then: an
+ * eighth and a sixteenth only begin a triplet, though brackets count them as complete.
+ */
+export function endsWithinBeat(beats: readonly BeatModel[]): boolean {
+  const tuplet = beats.at(-1)?.tuplet;
+  const start = 1 + beats.findLastIndex((beat) => !isSameValue(beat.tuplet, tuplet));
+  const ticks = voiceTotalTicks({ beats: beats.slice(start) });
+  return tuplet !== undefined && Math.round(ticks) % TICKS_PER_QUARTER !== 0;
+}
 
 /** Whether there is a rest that gives others its time. Among the notes of a tuplet it does to beats of that ratio alone. */
 export function givesTime(beats: readonly BeatModel[], beatIndex: number, to?: Tuplet): boolean {
@@ -157,7 +163,8 @@ function restsInstead(
   own = beats[at - 1]?.tuplet,
 ): Replacement {
   const start = voiceBeatOffsetTicks(beats, at);
-  const tuplet = isTupletOpen(beats.slice(0, at), isOfTuplet) ? own : undefined;
+  const ahead = beats.slice(0, at);
+  const tuplet = isTupletOpen(ahead) || (isOfTuplet && endsWithinBeat(ahead)) ? own : undefined;
   let best: Replacement | undefined;
   let left = free;
   for (let removed = 0; ; removed += 1) {
@@ -172,8 +179,7 @@ function restsInstead(
     if (added && isNextClear && (!best || added.length - removed < best.added.length - best.removed))
       best = { removed, added };
     if (tuplet && best) return best;
-    if (isOver)
-      return best ?? { removed, added: left > TICK_TOLERANCE ? restsToFollow(beats.slice(0, at), left) : [] };
+    if (isOver) return best ?? { removed, added: left > TICK_TOLERANCE ? restsToFollow(ahead, left) : [] };
     left += beatDurationTicks(next);
   }
 }
@@ -328,7 +334,7 @@ function lengthToGoOn(beats: readonly BeatModel[]): Pick<BeatModel, "duration" |
   return { duration: NOTE_VALUES[clampIndex(Math.max(...steps), NOTE_VALUES.length)]! };
 }
 
-const areEven = (beats: readonly BeatModel[]): boolean =>
+export const areEven = (beats: readonly BeatModel[]): boolean =>
   beats.every((beat) => beatDurationTicks(beat) === beatDurationTicks(beats[0]!));
 
 /** As many as a tuplet could need. */
