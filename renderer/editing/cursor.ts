@@ -137,7 +137,10 @@ export function moveToTrack(song: SongModel, selection: Selection, trackIndex: n
   return collapseTo(atSameTime(song, from, { ...from, trackIndex, voiceIndex: 0 }));
 }
 
-/** Selected beats are left from the first of them, as are those just pasted: what was copied there lands beside it. */
+/**
+ * Selected beats are left from the first of them, as are those that the store's last steps pasted: what was copied there lands
+ * beside it.
+ */
 function beginningOf(selection: Selection): CursorPosition {
   const steps = [...scoreStore.getState().undoStack];
   let from = selection;

@@ -151,8 +151,8 @@ export function freeTicks(model: SongModel, address: BeatAddress): number {
 type Focus = CommandResult["selection"]["focus"];
 
 /**
- * As many of the rests from there on as it takes until notes can write what is left of their time and the free one, and
- * the next rest shows the beats, too; and, but for a tuplet that goes on, those with which that makes fewer rests.
+ * Which of the rests from there on go, and what lasts as long as they and the free time. The fewest rests are left then, and the
+ * next one shows the beats, too; but in a tuplet that goes on as few of them go as can.
  */
 function restsInstead(
   beats: readonly BeatModel[],
