@@ -239,6 +239,24 @@ test("a song that a disk has kept half of opens as it was, also while the disk r
   expect(await actual.readFile(song, "utf8")).toBe("old");
 });
 
+test("a song that a disk has taken whole before it went counts as the user's own", async () => {
+  const documentsOfUser = createSeenDocuments(async () => null);
+  await documentsOfUser.read(song);
+  documentsOfUser.show(song);
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  openFiles((file, path) => {
+    if (path !== song) return;
+    vi.spyOn(file, "sync").mockImplementation(async () => {
+      vi.spyOn(file, "write").mockRejectedValue(refusal("EIO"));
+      throw refusal("EIO");
+    });
+  });
+  await expect(documentsOfUser.write(song, Buffer.from("new"))).rejects.toThrow("does not answer");
+  vi.resetAllMocks();
+  expect(await actual.readFile(song, "utf8")).toBe("new");
+  expect(await documentsOfUser.look(song)).toMatchObject({ isOther: false });
+});
+
 test("a song that is being written in place is left alone when it is opened by another path", async () => {
   vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
   openFiles((file, path) => {
