@@ -25,6 +25,7 @@ const theirs = { song: { ...song("w"), title: "theirs" }, confirm: true };
 const read = () => client().call("readSongDocument");
 const readBars = (bar: number) => client().call("getBarRange", { trackIndex: 0, fromBar: bar, toBar: bar });
 const readTitle = () => client().call("getSongMetadata");
+const readTracks = () => client().call("getTracksSummary");
 const type = () => scoreStore.apply(retitle("the user's"));
 const typeFret = () => scoreStore.apply(enterFret(3));
 const repeat = () => scoreStore.apply(toggleRepeatStart());
@@ -54,6 +55,11 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
   ["the client never read it", false, [type]],
   ["the client wrote it, and the user went on", true, [() => client().call("replaceDocument", theirs), type]],
   ["the client read a bar of it only", false, [() => readBars(0), type]],
+  [
+    "the client read all of it, part by part",
+    true,
+    [readTitle, readTracks, () => readBars(0), () => readBars(1), typeFret],
+  ],
 ])("a client's copy takes the song's place unless it is old: %s", async (_, isRefused, steps) => {
   open("w | w");
   for (const step of steps) await step();

@@ -52,8 +52,8 @@ export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
 /**
- * The client has read a part of the song with this tool. Who had the whole song has it again once they have read all its bars
- * one by one, and the rest where that has changed: some have only tools.
+ * The client has read a part of the song with this tool. Who has read all its bars one by one, and the rest, as they are now has
+ * the whole song: some have only tools.
  */
 export function notePart(client: string, tool: string, args: Readonly<Record<string, unknown>>): void {
   const known = seen.get(client);
@@ -65,7 +65,6 @@ export function notePart(client: string, tool: string, args: Readonly<Record<str
     for (const bars of [masterBars, tracks[Number(args.trackIndex)]?.bars ?? []])
       for (const bar of bars.slice(Number(args.fromBar), Number(args.toBar) + 1)) known.bars.add(bar);
   const hasAll =
-    known.whole !== undefined &&
     [masterBars, ...tracks.map(({ bars }) => bars)].flat().every((bar) => known.bars.has(bar)) &&
     Object.entries(PARTS).every(([name, partOf]) => isSameValue(known.told.get(name), partOf(model)));
   if (hasAll) rememberOpen(client, model, known.numbering);
