@@ -205,20 +205,23 @@ test("a file in the list is chosen there, also while another folder is on its wa
   expect(await answer).toBe("old.pdf");
 });
 
-test("a typed folder is opened, and the next Enter saves there under the name that was offered", async () => {
-  stopClock();
-  const listFolder = async (path: string) => ({ path, trail: [{ name: path, path }], entries: [] });
-  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
-    path: `${folder}/${name}`,
-    exists: name === "riffs/",
-    isFolder: name === "riffs/",
-  });
-  const answer = askPlace({ listFolder, resolveFile });
-  await userEvent.keyboard("riffs/{Enter}");
-  await expect.element(page.getByRole("button", { name: "riffs/" })).toBeVisible();
-  await userEvent.keyboard("{Enter}");
-  expect(await answer).toBe("/riffs//song.pdf");
-});
+test.each(["riffs/", ".."])(
+  "a typed folder is opened, and the next Enter saves there under the name that was offered: %s",
+  async (typed) => {
+    stopClock();
+    const listFolder = async (path: string) => ({ path, trail: [{ name: path, path }], entries: [] });
+    const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+      path: `${folder}/${name}`,
+      exists: name === typed,
+      isFolder: name === typed,
+    });
+    const answer = askPlace({ listFolder, resolveFile });
+    await userEvent.keyboard(`${typed}{Enter}`);
+    await expect.element(page.getByRole("button", { name: typed })).toBeVisible();
+    await userEvent.keyboard("{Enter}");
+    expect(await answer).toBe(`/${typed}/song.pdf`);
+  },
+);
 
 test("a folder that the keys have opened is saved in by the next Enter", async () => {
   stopClock();

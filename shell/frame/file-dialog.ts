@@ -254,13 +254,15 @@ const oneAtATime = (work: () => Promise<void>) => {
 
 /**
  * Whoever types a name with its extension, or a folder, has typed it before the extension that stood there:
- * "song.pdf.pdf", "riffs/.pdf".
+ * "song.pdf.pdf", "riffs/.pdf", "...pdf".
  */
 const endingOnce = (name: string, extensions: readonly string[]): string => {
-  const ending = extensions
-    .map((end) => `.${end}`)
-    .find((end) => [end, "/", "\\"].some((typed) => name.toLowerCase().endsWith(typed + end)));
-  return ending ? name.slice(0, -ending.length) : name;
+  for (const end of extensions.map((extension) => `.${extension}`)) {
+    if (!name.toLowerCase().endsWith(end)) continue;
+    const typed = name.slice(0, -end.length);
+    if (typed.toLowerCase().endsWith(end) || /(^|[\\/])(\.\.)?$/.test(typed)) return typed;
+  }
+  return name;
 };
 
 const moveInList = (list: HTMLElement, event: KeyboardEvent) => {
