@@ -192,6 +192,20 @@ test("Enter asks a drive again that has not answered, and saves there once it do
   expect(await answer).toBe("/disk/song.pdf");
 });
 
+test("a whole path can be typed, whatever has become of the folder that was chosen", async () => {
+  const entries = [{ name: "disk", isFolder: true, changed: 0 }];
+  const listFolder = async (path: string) => {
+    if (path !== "") throw new Error(NO_ANSWER);
+    return { path, trail: [], entries };
+  };
+  const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
+  const answer = askPlace({ listFolder, resolveFile });
+  await page.getByRole("option", { name: "disk" }).click();
+  await expect.element(page.getByRole("alert")).toHaveTextContent("noAnswer");
+  await userEvent.keyboard("/home/riff{Enter}");
+  expect(await answer).toBe("/home/riff.pdf");
+});
+
 test("a file in the list is chosen there, also while another folder is on its way", async () => {
   const entry = (name: string, isFolder: boolean) => ({ name, isFolder, changed: 0 });
   const entries = [entry("slow", true), entry("old.pdf", false)];

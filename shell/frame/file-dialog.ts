@@ -165,8 +165,10 @@ export const askFile = (
 
     const accept = oneAtATime(() =>
       attempt(async () => {
-        askAgain?.();
-        await arrived();
+        if (!WHOLE_PATH.test(name.value)) {
+          askAgain?.();
+          await arrived();
+        }
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
         const { path, exists, isFolder } = await disk.resolveFile({
@@ -240,6 +242,9 @@ const clickCounter = () => {
     return count;
   };
 };
+
+/** Leads to the same place from every folder, also from one that can't be opened. */
+const WHOLE_PATH = /^(~|[a-z]:)?[\\/]/i;
 
 /** Pressed again while it still asks the disk or the user, it does nothing more. */
 const oneAtATime = (work: () => Promise<void>) => {
