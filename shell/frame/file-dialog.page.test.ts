@@ -192,6 +192,13 @@ test("Enter asks a drive again that has not answered, and saves there once it do
   expect(await answer).toBe("/disk/song.pdf");
 });
 
+test("a song is saved at once in the folder that was offered, however long its list takes", async () => {
+  const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
+  const answer = askPlace({ listFolder: () => new Promise<Folder>(() => {}), resolveFile });
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("song.pdf");
+});
+
 test("a whole path can be typed, whatever has become of the folder that was chosen", async () => {
   const entries = [{ name: "disk", isFolder: true, changed: 0 }];
   const listFolder = async (path: string) => {

@@ -40,7 +40,9 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
-    /** The folder that was chosen last, until it is shown. One that can't be stays until `arrived` has told of it. */
+    /** The folder that was chosen last. */
+    let chosen: string | Promise<string> = firstFolder;
+    /** What it holds, until that is shown. One that can't be opened stays until `arrived` has told of it. */
     let coming: Promise<Folder> | null = null;
     /** Asks for it once more when its drive has not answered: it may be waking up. */
     let askAgain: (() => void) | null = null;
@@ -78,6 +80,7 @@ export const askFile = (
     const show = (path: string | Promise<string>) =>
       attempt(async () => {
         const asked = Promise.resolve(path).then((known) => disk.listFolder(known));
+        chosen = path;
         coming = asked;
         askAgain = null;
         const found = await asked.catch((error) => {
@@ -165,7 +168,8 @@ export const askFile = (
 
     const accept = oneAtATime(() =>
       attempt(async () => {
-        if (!WHOLE_PATH.test(name.value)) {
+        // Nobody waits for a list of the folder that they are in.
+        if (chosen !== folder && !WHOLE_PATH.test(name.value)) {
           askAgain?.();
           await arrived();
         }
