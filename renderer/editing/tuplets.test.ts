@@ -26,6 +26,13 @@ test.each<[string, string, ReturnType<typeof cursor>, EditCommand, string]>([
     startTuplet(3, "quarter"),
     "h. 3(e@1:5 e@1:7 e@1:8) | rw",
   ],
+  [
+    "of a downbeat and the rests before it",
+    "h. re re | e re rq rh",
+    { anchor: at(1), focus: at(0, 1) },
+    startTuplet(3, "quarter"),
+    "h. 3(re re re) | 3(e re re) rq rh",
+  ],
   ["of another ratio", "3(e e e) rq h", cursor(1), startTuplet(5, "quarter"), "5(e e e re re) h"],
   ["and there in a full bar", "3(e e e) q h", cursor(1), startTuplet(6, "quarter"), "6(s s s rs rs rs) q h"],
   ["cleared at one of its notes", "3(e e e) re re h", cursor(1), clearTuplets(), "e e e re h"],

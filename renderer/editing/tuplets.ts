@@ -131,13 +131,15 @@ function inOneBar(state: EditState, numerator: number): CommandResult | null {
   const { first, last } = wholeTuplets(state);
   if (last.barIndex !== first.barIndex + 1) return null;
   const [begun = [], next = []] = [first, last].map((place) => voiceAt(model, place)?.beats);
+  const early = begun.slice(first.beatIndex);
   const late = next.slice(0, last.beatIndex + 1);
-  const notes = [...begun.slice(first.beatIndex), ...late];
+  const notes = [...early, ...late];
   const isNew = notes.every((beat) => !beat.tuplet) && next.slice(late.length).every(isPlainRest);
   const ticks = (voiceTotalTicks({ beats: notes }) * (TUPLET_DENOMINATORS[numerator] ?? 0)) / numerator;
   const [capacity = 0, nextCapacity] = barCapacities(model).slice(first.barIndex);
   const left = capacity - voiceBeatOffsetTicks(begun, first.beatIndex) - ticks;
-  if (!isNew || Math.abs(left) > TICK_TOLERANCE) return null;
+  // Behind mere rests a note stands on the beat where it was meant.
+  if (!isNew || early.every(isPlainRest) || Math.abs(left) > TICK_TOLERANCE) return null;
   const moved = (place: CursorPosition) =>
     place.barIndex === first.barIndex
       ? place
