@@ -127,7 +127,7 @@ export const replaceFile = async (
         const replace = async () => {
           const isExposed = process.platform === "linux" && hasOthers && temp === beside;
           await replaceThroughTemp(file, temp, data, { old, isExposed, isOwn, signal, lastLook, placed });
-          if (old && stagingDir) await forgetNote(stagingDir, place);
+          if (!isOwn && stagingDir) await forgetNote(stagingDir, place);
         };
         try {
           const isNoted = temp === beside && !isOwn;

@@ -239,6 +239,22 @@ test("a song that a disk has kept half of opens as it was, also while the disk r
   expect(await actual.readFile(song, "utf8")).toBe("old");
 });
 
+test.each(["whole", "in place"])(
+  "a song saved anew, %s, where a failed save was taken away stays as it was saved",
+  async (way) => {
+    vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+    openFiles((file, path) => path === song && vi.spyOn(file, "sync").mockRejectedValue(refusal("EIO")));
+    await expect(atomicWriteFile(song, "new")).rejects.toThrow("EIO");
+    vi.resetAllMocks();
+    await actual.rm(song);
+    if (way === "in place") vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+    // It could be a half of each.
+    await atomicWriteFile(song, "nld");
+    await mendFile(song);
+    expect(await actual.readFile(song, "utf8")).toBe("nld");
+  },
+);
+
 test("a song that a disk has taken whole before it went counts as the user's own", async () => {
   const documentsOfUser = createSeenDocuments(async () => null);
   await documentsOfUser.read(song);

@@ -106,7 +106,8 @@ export const overwrite = async (
       await forget?.();
       throw error;
     }
-    await forget?.();
+    // Where nothing stood, an earlier write's note may still do.
+    await (forget?.() ?? forgetNote(keepIn, place));
   } finally {
     underWay.delete(place);
     await file.close();
