@@ -255,7 +255,7 @@ test.each(["whole", "in place"])(
   },
 );
 
-test("a song that a disk has taken whole before it went counts as the user's own", async () => {
+test("a song that a disk has taken whole before it went stays, and counts as the user's own", async () => {
   const documentsOfUser = createSeenDocuments(async () => null);
   await documentsOfUser.read(song);
   documentsOfUser.show(song);
@@ -269,8 +269,8 @@ test("a song that a disk has taken whole before it went counts as the user's own
   });
   await expect(documentsOfUser.write(song, Buffer.from("new"))).rejects.toThrow("does not answer");
   vi.resetAllMocks();
-  expect(await actual.readFile(song, "utf8")).toBe("new");
   expect(await documentsOfUser.look(song)).toMatchObject({ isOther: false });
+  expect(await actual.readFile(song, "utf8")).toBe("new");
 });
 
 test("a song that is being written in place is left alone when it is opened by another path", async () => {

@@ -36,6 +36,8 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
   const seen = new Map<string, Version>();
   /** What was read or written last. The user may decide not to see what was read. */
   const last = new Map<string, Version>();
+  /** The digests of what saves that failed may have left whole all the same: that, too, is the user's own. */
+  const attempted = new Set<string>();
   const disks = new Map<string, number | null>();
   /** Places that the user has chosen for a file: what stands there may go with the save that follows. */
   const given = new Map<string, string>();
@@ -88,6 +90,7 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         } catch (error) {
           if (error === OVERTAKEN && over !== undefined) return false;
           given.delete(path);
+          attempted.add(digestOf(bytes));
           throw error;
         }
         disks.set(path, await diskOf(place));
@@ -137,7 +140,9 @@ export const createSeenDocuments = (lastUse: (path: string) => Promise<LastUse |
         const use = given.has(path) ? null : await lastUse(path);
         const known = given.has(path) ? undefined : (seen.get(path)?.digest ?? use?.digest);
         const digest = known && (await digestNow());
-        const isOther = known ? digest !== known : use !== null && status.mtimeMs > use.at;
+        const isOther = digest
+          ? digest !== known && !attempted.has(digest)
+          : use !== null && status.mtimeMs > use.at;
         if (!isOther && !isClose) return { found: { status }, isOther };
         return { found: { status, digest: digest ?? (await digestNow()) }, isOther };
       }),

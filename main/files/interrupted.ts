@@ -74,9 +74,6 @@ interface Overwriting {
 /** The places that are written this way just now. Each has a note meanwhile, and is whole or half written. */
 const underWay = new Set<string>();
 
-/** Where this has failed in this run: the user knows the old content, also when the disk has the whole new one. */
-const failed = new Set<string>();
-
 /**
  * Writes the file itself. Its old content waits in a folder meanwhile and comes back when the write fails;
  * where even that fails, or the program is killed, with the next start.
@@ -100,7 +97,6 @@ export const overwrite = async (
     try {
       await fill(file, data, signal);
     } catch (error) {
-      failed.add(place);
       if (original) await fill(file, original);
       else await rm(path, { force: true });
       await forget?.();
@@ -203,7 +199,7 @@ export const finishEarlier = async (folder: string, path: string): Promise<void>
 export const wholeContent = async (folder: string, path: string, found: Uint8Array): Promise<Uint8Array> => {
   const note = await noteOfFailure(folder, path);
   const versions = note && (await versionsOf(note).catch(() => null));
-  const whole = versions && wholeOf(path, versions, Buffer.from(found));
+  const whole = versions && wholeOf(versions, Buffer.from(found));
   return whole ? new Uint8Array(whole) : found;
 };
 
@@ -225,9 +221,8 @@ const versionsOf = async ({ original = "", replacement = "" }: Note): Promise<Ve
 ];
 
 /** The version that is to stand where this was found; null when that is somebody else's. */
-const wholeOf = (path: string, versions: Versions, found: Buffer): Buffer | null =>
-  versions.find((version) => version.equals(found) && !failed.has(path)) ??
-  (isMixOf(versions, found) ? versions[0] : null);
+const wholeOf = (versions: Versions, found: Buffer): Buffer | null =>
+  versions.find((version) => version.equals(found)) ?? (isMixOf(versions, found) ? versions[0] : null);
 
 const finish = async (note: Note): Promise<void> => {
   const { path } = note;
@@ -237,7 +232,7 @@ const finish = async (note: Note): Promise<void> => {
     const file = await openHere(join(folder, basename(path)), constants.O_RDWR);
     try {
       const found = await readUpTo(Math.max(...versions.map(({ length }) => length)), file);
-      const whole = wholeOf(path, versions, found);
+      const whole = wholeOf(versions, found);
       if (!whole) throw OVERTAKEN;
       // Also what looks whole: a disk that has failed shows what it never kept.
       await fill(file, whole);
