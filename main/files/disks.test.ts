@@ -207,6 +207,16 @@ test("what is saved once a disk that failed works again stays as it was saved", 
   expect(await actual.readdir(staging)).toEqual([]);
 });
 
+test("copies that the home folder's disk keeps hold of spoil no save", async () => {
+  vi.mocked(fs.rename).mockRejectedValue(refusal("EACCES"));
+  vi.mocked(fs.rm).mockImplementation(async (path, options) => {
+    if (dirname(String(path)) === staging) throw refusal("EBUSY");
+    return actual.rm(path, options);
+  });
+  for (const text of ["new", "newer"]) await atomicWriteFile(song, text);
+  expect(await actual.readFile(song, "utf8")).toBe("newer");
+});
+
 test.each(["truncate", "sync"] as const)(
   "two saves that a disk breaks off at %s leave the song as it was before both",
   async (step) => {

@@ -32,6 +32,11 @@ const leaveNote = async (folder: string, note: Note): Promise<void> => {
 export const forgetNote = (folder: string, path: string): Promise<void> =>
   rm(noteOf(folder, path), { force: true }).catch(() => {});
 
+/** The document needs its kept versions no more. What can't go now, the next start takes away: that spoils no save. */
+const dropKept = async ({ original, replacement }: Note): Promise<void> => {
+  for (const kept of [original, replacement]) if (kept) await rm(kept, { force: true }).catch(() => {});
+};
+
 /** Runs the task that makes this temporary file beside a document, and takes it away again. */
 export const withTemporaryFile = async (
   path: string,
@@ -133,9 +138,7 @@ const keepVersions = async (
 ): Promise<() => Promise<void>> => {
   const nameOne = () => join(folder, `kept-${randomUUID()}${extname(path)}`);
   const [original, replacement] = [nameOne(), nameOne()];
-  const drop = async () => {
-    for (const kept of [original, replacement]) await rm(kept, { force: true });
-  };
+  const drop = () => dropKept({ path, original, replacement });
   try {
     await mkdir(folder, { recursive: true });
     const options = { flag: "wx", mode: 0o600, flush: true } as const;
@@ -192,7 +195,7 @@ export const finishEarlier = async (folder: string, path: string): Promise<void>
     throw error;
   }
   await forgetNote(folder, path);
-  for (const kept of [note.original, note.replacement]) if (kept) await rm(kept, { force: true });
+  await dropKept(note);
 };
 
 /** What the document held before such a write, as long as the disk refuses to take it back; else what was found there. */
