@@ -60,6 +60,24 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
     true,
     [readTitle, readTracks, () => readBars(0), () => readBars(1), typeFret],
   ],
+  [
+    "the client read all of it so, and the user deleted the first bar",
+    true,
+    [
+      typeFret,
+      readTitle,
+      readTracks,
+      () => readBars(0),
+      () => readBars(1),
+      () => atBar(0, deleteBar())(),
+      readTitle,
+    ],
+  ],
+  [
+    "the client read all of it so, and the user deleted the last bar",
+    true,
+    [readTitle, readTracks, () => readBars(0), () => readBars(1), () => atBar(1, deleteBar())(), readTracks],
+  ],
 ])("a client's copy takes the song's place unless it is old: %s", async (_, isRefused, steps) => {
   open("w | w");
   for (const step of steps) await step();

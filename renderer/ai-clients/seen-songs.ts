@@ -12,8 +12,8 @@ import { afterOwnEdit, type NamedNumbers, type Numbering, numberingOf, whatMoved
 interface SeenSong extends Pick<ScoreFields, "documentInstance" | "documentKey"> {
   /** The whole song as the client has it; null when it has changed since, undefined when it was never read whole. */
   readonly whole: SongModel | null | undefined;
-  /** The bars that it has read one by one, as they were. */
-  readonly bars: WeakSet<object>;
+  /** The bars that it has read one by one, as they were, by `placeOf` them. */
+  readonly bars: Map<string, object>;
   /** What it has heard of the rest of the song, by tool. */
   readonly told: Map<string, unknown>;
   /** What the numbers of tracks and bars mean to the client. */
@@ -34,14 +34,14 @@ function remember(client: string, song: SeenSong): void {
 
 function rememberOpen(client: string, whole: SeenSong["whole"], numbering: Numbering): void {
   const { documentInstance, documentKey, model } = scoreStore.getState();
-  const { bars = new WeakSet(), told = new Map() } = seen.get(client) ?? {};
+  const { bars = new Map(), told = new Map() } = seen.get(client) ?? {};
   if (whole === model) for (const [tool, partOf] of Object.entries(PARTS)) told.set(tool, partOf(model));
   remember(client, { documentInstance, documentKey, whole, bars, told, numbering });
 }
 
 /** What these tools tell of a song. Its bars are told by `getBarRange`. */
 const PARTS: Readonly<Record<string, (song: SongModel) => unknown>> = {
-  getSongMetadata: ({ masterBars: _, tracks: __, ...song }) => song,
+  getSongMetadata: ({ masterBars, tracks: _, ...song }) => ({ ...song, barCount: masterBars.length }),
   getTracksSummary: ({ tracks }) => tracks.map(({ bars: _, ...track }) => track),
 };
 
@@ -51,6 +51,9 @@ const numberingNow = (): Numbering => numberingOf(scoreStore.getState().model);
 export const noteReading = (client: string, isWhole: boolean): void =>
   rememberOpen(client, isWhole ? scoreStore.getState().model : seen.get(client)?.whole, numberingNow());
 
+/** A bar's place in the song: what all tracks share there is in row 0, and each track has a row behind it. */
+const placeOf = (row: number, bar: number) => `${row}/${bar}`;
+
 /**
  * The client has read a part of the song with this tool. Who has read all its bars one by one, and the rest, as they are now has
  * the whole song: some have only tools.
@@ -58,15 +61,18 @@ export const noteReading = (client: string, isWhole: boolean): void =>
 export function notePart(client: string, tool: string, args: Readonly<Record<string, unknown>>): void {
   const known = seen.get(client);
   const { model } = scoreStore.getState();
-  const { masterBars, tracks } = model;
   if (!known) return;
-  if (tool in PARTS) known.told.set(tool, PARTS[tool]!(model));
+  const { bars, told } = known;
+  const rows = [model.masterBars, ...model.tracks.map((track) => track.bars)];
+  const [from, to] = [Number(args.fromBar), Number(args.toBar)];
+  if (tool in PARTS) told.set(tool, PARTS[tool]!(model));
   if (tool === "getBarRange")
-    for (const bars of [masterBars, tracks[Number(args.trackIndex)]?.bars ?? []])
-      for (const bar of bars.slice(Number(args.fromBar), Number(args.toBar) + 1)) known.bars.add(bar);
+    for (const row of [0, Number(args.trackIndex) + 1])
+      for (const [index, bar] of rows[row]?.slice(from, to + 1).entries() ?? [])
+        bars.set(placeOf(row, from + index), bar);
   const hasAll =
-    [masterBars, ...tracks.map(({ bars }) => bars)].flat().every((bar) => known.bars.has(bar)) &&
-    Object.entries(PARTS).every(([name, partOf]) => isSameValue(known.told.get(name), partOf(model)));
+    rows.every((row, number) => row.every((bar, index) => bars.get(placeOf(number, index)) === bar)) &&
+    Object.entries(PARTS).every(([name, partOf]) => isSameValue(told.get(name), partOf(model)));
   if (hasAll) rememberOpen(client, model, known.numbering);
 }
 
@@ -76,7 +82,7 @@ export function noteEarlierReading(client: string): void {
     documentInstance: -1,
     documentKey: "",
     whole: null,
-    bars: new WeakSet(),
+    bars: new Map(),
     told: new Map(),
   };
   if (!seen.has(client)) remember(client, { ...elsewhere, numbering: numberingNow() });
