@@ -3,7 +3,7 @@ import { at } from "@quavrelle/model/testing";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { show } from "../../controls/testing/controls-testing.tsx";
-import { deleteBar, scoreStore } from "../../editing/index.ts";
+import { deleteBar, insertBar, scoreStore } from "../../editing/index.ts";
 import { open, startAfresh } from "../../editing/testing/open-song.ts";
 import { playbackStore } from "../../state/index.ts";
 import { audioInputStore } from "../audio-input-store.ts";
@@ -90,6 +90,10 @@ test("a take that failed is undone at once, and the next one begins in its place
   await page.getByRole("button", { name: "Stop and Write" }).click();
   await expect.element(page.getByText("Undo with Ctrl+Z")).toBeVisible();
   expect(scoreStore.getState().model).not.toBe(before);
+  // An AI client's edit, which goes first.
+  scoreStore.apply(insertBar());
+  await userEvent.keyboard("{Control>}z{/Control}");
+  await expect.element(page.getByText("Undo with Ctrl+Z")).toBeVisible();
   await userEvent.keyboard("{Control>}z{/Control}");
   await expect.element(page.getByRole("button", { name: "Start Recording" })).toBeVisible();
   await expect.element(page.getByText("from bar 2")).toBeVisible();

@@ -1,4 +1,10 @@
-import { type CursorPosition, collapseTo, normalizeRange, toMainBeat } from "@quavrelle/model";
+import {
+  type CursorPosition,
+  collapseTo,
+  normalizeRange,
+  type SongModel,
+  toMainBeat,
+} from "@quavrelle/model";
 import { tempoAtBarStart } from "@quavrelle/sequence";
 import { useEffect, useState } from "react";
 import { holdSelection, scoreStore } from "../../editing/index.ts";
@@ -29,7 +35,7 @@ type RecordingPhase =
   /** After a take with nothing to write, `missed` says how many notes it had that the instrument lacks. */
   | { readonly kind: "ready"; readonly missed: number | null }
   | { readonly kind: "recording"; readonly request: TakeRequest }
-  | { readonly kind: "done"; readonly result: TakeResult };
+  | { readonly kind: "done"; readonly result: TakeResult; readonly before: SongModel };
 
 interface Recording {
   readonly phase: RecordingPhase;
@@ -59,9 +65,10 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
     const recorded = endTake();
     // The score takes no edits while it plays, and a take can't be played again.
     if (playbackStore.getState().isPlaying) stopPlayback();
+    const { model: before } = scoreStore.getState();
     const result = recorded ? writeTake(recorded, { ...request, cursor }) : NOTHING;
     const isWritten = result.written > 0;
-    setPhase(isWritten ? { kind: "done", result } : { kind: "ready", missed: result.skipped });
+    setPhase(isWritten ? { kind: "done", result, before } : { kind: "ready", missed: result.skipped });
     if (isWritten) setStartBar(result.toBar + 1);
   };
 
@@ -101,6 +108,8 @@ export function useRecording(getEngine: () => RecordingEngine, stopPlayback: () 
     undo: () => {
       if (phase.kind !== "done") return;
       scoreStore.undo();
+      // While the song plays nothing is undone, and what an AI client has written since goes first.
+      if (scoreStore.getState().model !== phase.before) return;
       setStartBar(phase.result.fromBar);
       setPhase(READY);
     },
