@@ -226,6 +226,30 @@ test("a file in the list is chosen there, also while another folder is on its wa
   expect(await answer).toBe("old.pdf");
 });
 
+test("whoever has no patience with a folder saves in another, and only when they say so", {
+  timeout: 15_000,
+}, async () => {
+  stopClock();
+  const entries = ["slow", "riffs"].map((name) => ({ name, isFolder: true, changed: 0 }));
+  const listFolder = (path: string) =>
+    path === "/slow"
+      ? new Promise<Folder>(() => {})
+      : Promise.resolve({ path, trail: [{ name: path, path }], entries });
+  const resolveFile = vi.fn(async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  }));
+  const answer = askPlace({ listFolder, resolveFile });
+  await page.getByRole("option", { name: "slow" }).click();
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("option", { name: "riffs" }).click();
+  await expect.element(page.getByRole("button", { name: "/riffs" })).toBeVisible();
+  expect(resolveFile).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  expect(await answer).toBe("/riffs/song.pdf");
+});
+
 test.each(["riffs/", ".."])(
   "a typed folder is opened, and the next Enter saves there under the name that was offered: %s",
   async (typed) => {

@@ -40,12 +40,8 @@ export const askFile = (
     const list = element("div", { className: "file-list", role: "listbox", tabIndex: 0 });
     const problem = element("p", { className: "file-problem", role: "alert" });
     let folder = firstFolder;
-    /** The folder that was chosen last. */
-    let chosen: string | Promise<string> = firstFolder;
-    /** What it holds, until that is shown. One that can't be opened stays until `arrived` has told of it. */
-    let coming: Promise<Folder> | null = null;
-    /** Asks for it once more when its drive has not answered: it may be waking up. */
-    let askAgain: (() => void) | null = null;
+    /** The folder that was chosen last, until it is shown. */
+    let coming: ComingFolder | null = null;
     let offeredName = "";
     /** The file's row that had the last click. */
     let clicked: HTMLElement | null = null;
@@ -65,47 +61,36 @@ export const askFile = (
       [NOT_ALLOWED]: texts.folderNotAllowed,
       [UNFIT_NAME]: texts.unfitName,
     };
+    const tell = (error: unknown) => {
+      const message = error instanceof Error ? error.message : String(error);
+      problem.textContent = message.startsWith(NO_FOLDER)
+        ? texts.noFolder.replace("{name}", () => nameOf(message.slice(NO_FOLDER.length)))
+        : (words[message] ?? message);
+    };
     const attempt = async (work: () => Promise<void>) => {
-      try {
-        problem.textContent = "";
-        await work();
-      } catch (error) {
-        const message = error instanceof Error ? error.message : String(error);
-        problem.textContent = message.startsWith(NO_FOLDER)
-          ? texts.noFolder.replace("{name}", () => nameOf(message.slice(NO_FOLDER.length)))
-          : (words[message] ?? message);
-      }
+      problem.textContent = "";
+      await work().catch(tell);
     };
 
-    const show = (path: string | Promise<string>) =>
+    const show = (path: string | Promise<string>, isAccepted = false) =>
       attempt(async () => {
-        const asked = Promise.resolve(path).then((known) => disk.listFolder(known));
-        chosen = path;
+        const asked: ComingFolder = { path, isAccepted, failure: null };
         coming = asked;
-        askAgain = null;
-        const found = await asked.catch((error) => {
-          if (coming !== asked) return;
-          if (error.message === NO_ANSWER && typeof path === "string") askAgain = () => show(path);
-          throw error;
-        });
-        if (!found || coming !== asked) return;
-        coming = null;
-        folder = found.path;
-        showTrail(found);
-        showEntries(found.entries);
-      });
-
-    /** Resolves once the folder that was chosen last is shown. Rejects, once, where it can't be: nothing may land elsewhere. */
-    const arrived = async () => {
-      while (coming) {
-        const asked = coming;
-        await asked.catch((error) => {
+        try {
+          const found = await disk.listFolder(await path);
           if (coming !== asked) return;
           coming = null;
+          folder = found.path;
+          showTrail(found);
+          showEntries(found.entries);
+        } catch (error) {
+          if (coming !== asked) return;
+          asked.failure = error as Error;
+          if (asked.isAccepted && !isWorthAsking(asked)) coming = null;
           throw error;
-        });
-      }
-    };
+        }
+        if (asked.isAccepted) accept();
+      });
 
     const placeButton = (label: string, path: string) =>
       button(label, "btn-quiet", () => {
@@ -158,7 +143,6 @@ export const askFile = (
         }
         // The file is in the folder that is shown.
         coming = null;
-        askAgain = null;
         offerName(entry.name);
         // Enter and the second of two clicks mean it.
         if (count === 0 || isSecond) accept();
@@ -166,13 +150,24 @@ export const askFile = (
       return row;
     };
 
-    const accept = oneAtATime(() =>
+    /** What is accepted belongs to the folder that was chosen last, or nowhere: then the user is told why. */
+    const accept = () => {
+      // Nobody waits for a list of the folder that they are in.
+      if (!coming || coming.path === folder || WHOLE_PATH.test(name.value)) {
+        take();
+        return;
+      }
+      const { path, failure } = coming;
+      coming.isAccepted = true;
+      if (isWorthAsking(coming)) show(path, true);
+      else if (failure) {
+        coming = null;
+        tell(failure);
+      }
+    };
+
+    const take = oneAtATime(() =>
       attempt(async () => {
-        // Nobody waits for a list of the folder that they are in.
-        if (chosen !== folder && !WHOLE_PATH.test(name.value)) {
-          askAgain?.();
-          await arrived();
-        }
         if (!name.value.trim()) return name.focus();
         if (purpose === "save" && name.value !== offeredName) name.value = endingOnce(name.value, extensions);
         const { path, exists, isFolder } = await disk.resolveFile({
@@ -233,6 +228,19 @@ export const askFile = (
       ],
     };
   });
+
+interface ComingFolder {
+  /** One that is still being made has none yet. */
+  readonly path: string | Promise<string>;
+  /** Enter or "Save" was pressed meanwhile. Another folder that is chosen takes that back. */
+  isAccepted: boolean;
+  /** Why it can't be shown. */
+  failure: Error | null;
+}
+
+/** Its drive has not answered: it may be waking up. */
+const isWorthAsking = ({ path, failure }: ComingFolder): boolean =>
+  failure?.message === NO_ANSWER && typeof path === "string";
 
 /** Counts clicks that come at once in one place; 0 for keys. Chromium itself begins anew after the third. */
 const clickCounter = () => {
