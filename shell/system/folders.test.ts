@@ -3,7 +3,7 @@ import * as fs from "node:fs/promises";
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
-import { NO_FOLDER, UNFIT_NAME } from "../frame/contract.ts";
+import { NO_ANSWER, NO_FOLDER, UNFIT_NAME } from "../frame/contract.ts";
 
 vi.mock("node:fs/promises", { spy: true });
 // Test files share their modules: another one may have loaded these with the file system as it is.
@@ -109,4 +109,20 @@ test("a bare name goes where the file is that was opened last, whatever was look
 test("the way to a folder that was chosen in the root names the root once", { tags: ["unix"] }, async () => {
   const { trail } = await folderAnswers.listFolder("//tmp");
   expect(trail.map(({ path }) => path)).toEqual(["/", "/tmp"]);
+});
+
+test("a drive that dies while a folder is listed doesn't keep a question waiting for each file", async () => {
+  vi.useFakeTimers();
+  vi.mocked(fs.readdir).mockResolvedValue([..."abcdefgh"] as never);
+  vi.mocked(fs.stat)
+    .mockClear()
+    .mockImplementation(() => new Promise(() => {}));
+  onTestFinished(() => {
+    vi.useRealTimers();
+    for (const mock of [fs.readdir, fs.stat]) vi.mocked(mock).mockReset();
+  });
+  const listed = expect(folderAnswers.listFolder("/stick")).rejects.toThrow(NO_ANSWER);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await listed;
+  expect(fs.stat).toHaveBeenCalledTimes(4);
 });

@@ -88,15 +88,23 @@ const isOfWindows = async (path: string): Promise<boolean> => {
   );
 };
 
+/** So many drives that have gone may lie in one folder. More silence is that of the folder's own. */
+const MOST_SILENT = 3;
+
 /** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
   listFolder: async (asked) => {
     const path = resolve(asked);
     const names = await askDisk(path, (folder) => readdir(folder)).catch(tellOfRefusal(path));
     const entries: FolderEntry[] = [];
-    // One after the other: on a drive that dies meanwhile, no more than one may wait.
+    let silentCount = 0;
+    // One after the other: a drive that dies meanwhile keeps each question waiting.
     for (const name of names) {
-      const status = await look(join(path, name)).catch(() => null);
+      const status = await look(join(path, name)).catch((error) => {
+        silentCount += 1;
+        if (silentCount > MOST_SILENT) throw error;
+        return null;
+      });
       const isFolder = status?.isDirectory() ?? false;
       if (status && !(isFolder && (await isOfWindows(join(path, name)))))
         entries.push({ name, isFolder, changed: status.mtimeMs });
