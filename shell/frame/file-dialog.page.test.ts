@@ -205,12 +205,20 @@ test("a whole path can be typed, whatever has become of the folder that was chos
     if (path !== "") throw new Error(NO_ANSWER);
     return { path, trail: [], entries };
   };
-  const resolveFile = async ({ name }: { name: string }) => ({ path: name, exists: false, isFolder: false });
+  const resolveFile = vi.fn(async ({ name }: { name: string }) => ({
+    path: name,
+    exists: false,
+    isFolder: false,
+  }));
   const answer = askPlace({ listFolder, resolveFile });
   await page.getByRole("option", { name: "disk" }).click();
   await expect.element(page.getByRole("alert")).toHaveTextContent("noAnswer");
+  // That is a name, except on Windows.
+  await userEvent.keyboard("\\riff{Enter}");
+  expect(resolveFile).not.toHaveBeenCalled();
+  (document.activeElement as HTMLInputElement).select();
   await userEvent.keyboard("/home/riff{Enter}");
-  expect(await answer).toBe("/home/riff.pdf");
+  expect(await answer).toBe("/home/riff");
 });
 
 test("a file in the list is chosen there, also while another folder is on its way", async () => {

@@ -256,7 +256,7 @@ const clickCounter = () => {
 };
 
 /** Leads to the same place from every folder, also from one that can't be opened. */
-const WHOLE_PATH = /^(~|[a-z]:)?[\\/]/i;
+const WHOLE_PATH = /^(~?\/|[a-z]:[\\/]|\\\\)/i;
 
 /** Pressed again while it still asks the disk or the user, it does nothing more. */
 const oneAtATime = (work: () => Promise<void>) => {
