@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { ShellTexts } from "../api.ts";
-import { type Folder, type FrameAnswers, NO_ANSWER } from "./contract.ts";
+import { type Folder, type FrameAnswers, NO_ANSWER, UNFIT_NAME } from "./contract.ts";
 import { askFile } from "./file-dialog.ts";
 import "./frame.css";
 
@@ -232,6 +232,38 @@ test("a file in the list is chosen there, also while another folder is on its wa
   await page.getByRole("option", { name: "old.pdf" }).click();
   await userEvent.keyboard("{Enter}");
   expect(await answer).toBe("old.pdf");
+});
+
+test("a new folder is made in the one that was chosen last, also while that is on its way", async () => {
+  stopClock();
+  const entries = [{ name: "slow", isFolder: true, changed: 0 }];
+  const listFolder = (path: string) =>
+    path === "/riffs/slow"
+      ? new Promise<Folder>(() => {})
+      : Promise.resolve({ path, trail: [{ name: path, path }], entries });
+  const makeFolder = async ({ folder, name }: { folder: string; name: string }) => {
+    if (name === "aux") throw new Error(UNFIT_NAME);
+    return `${folder}/${name}`;
+  };
+  const resolveFile = async ({ folder, name }: { folder: string; name: string }) => ({
+    path: `${folder}/${name}`,
+    exists: false,
+    isFolder: false,
+  });
+  const answer = askPlace({ listFolder, makeFolder, resolveFile });
+  const make = async (name: string) => {
+    await page.getByRole("button", { name: "newFolder" }).click();
+    await userEvent.keyboard(`${name}{Enter}`);
+  };
+  // What failed is over.
+  await make("aux");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("unfitName");
+  await make("riffs");
+  await expect.element(page.getByRole("button", { name: "/riffs" })).toBeVisible();
+  await page.getByRole("option", { name: "slow" }).click();
+  await make("live");
+  await userEvent.keyboard("a{Enter}");
+  expect(await answer).toBe("/riffs/slow/live/a.pdf");
 });
 
 test("whoever has no patience with a folder saves in another, and only when they say so", {

@@ -194,7 +194,8 @@ export const askFile = (
       if (!made) return;
       // The next Enter saves there.
       name.focus();
-      show(disk.makeFolder({ folder, name: made }));
+      const parent = Promise.resolve(coming && !coming.failure ? coming.path : folder);
+      show(parent.then((known) => disk.makeFolder({ folder: known, name: made })));
     };
 
     name.addEventListener("keydown", (event) => {
