@@ -113,7 +113,7 @@ test("the way to a folder that was chosen in the root names the root once", { ta
 
 test("a drive that dies while a folder is listed doesn't keep a question waiting for each file", async () => {
   vi.useFakeTimers();
-  vi.mocked(fs.readdir).mockResolvedValue([..."abcdefgh"] as never);
+  vi.mocked(fs.readdir).mockResolvedValue([..."abcdefghijkl"] as never);
   vi.mocked(fs.stat)
     .mockClear()
     .mockImplementation(() => new Promise(() => {}));
@@ -124,5 +124,5 @@ test("a drive that dies while a folder is listed doesn't keep a question waiting
   const listed = expect(folderAnswers.listFolder("/stick")).rejects.toThrow(NO_ANSWER);
   await vi.advanceTimersByTimeAsync(10_000);
   await listed;
-  expect(fs.stat).toHaveBeenCalledTimes(4);
+  expect(fs.stat).toHaveBeenCalledTimes(8);
 });

@@ -88,8 +88,11 @@ const isOfWindows = async (path: string): Promise<boolean> => {
   );
 };
 
-/** So many drives that have gone may lie in one folder. More silence is that of the folder's own. */
-const MOST_SILENT = 3;
+/**
+ * So many drives that have gone may lie in one folder, as the shares of a computer that is off do. More silence is that of the
+ * folder's own drive. Half of the threads for files are left.
+ */
+const MOST_SILENT = 7;
 
 /** What the file dialogs want to know of the disk. */
 export const folderAnswers: FrameAnswers = {
