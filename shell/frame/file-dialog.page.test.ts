@@ -171,6 +171,15 @@ test.each([
   expect(await answer).toBe("old.pdf");
 });
 
+test("the second half of the double click that has opened the dialog chooses nothing", async () => {
+  const entries = [{ name: "old.pdf", isFolder: false, changed: 0 }];
+  void askPlace({ listFolder: async (path) => ({ path, trail: [], entries }) });
+  const row = page.getByRole("option", { name: "old.pdf" });
+  await expect.element(row).toBeVisible();
+  row.element().dispatchEvent(new MouseEvent("click", { detail: 2 }));
+  expect(document.activeElement).toHaveProperty("value", "song.pdf");
+});
+
 test("Enter asks a drive again that has not answered, and saves there once it does", async () => {
   stopClock();
   const entries = [{ name: "disk", isFolder: true, changed: 0 }];

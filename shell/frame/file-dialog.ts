@@ -246,13 +246,13 @@ const isWorthAsking = ({ path, failure }: ComingFolder): boolean =>
 /** Counts clicks that come at once in one place; 0 for keys. Chromium itself begins anew after the third. */
 const clickCounter = () => {
   let last = { detail: 0, timeStamp: 0 };
-  let count = 0;
+  let earlier = 0;
   return (event: MouseEvent): number => {
     const { detail, timeStamp } = event;
     const beganAnew = detail === 1 && last.detail === 3 && timeStamp - last.timeStamp < 500;
-    count = detail > 1 || beganAnew ? count + 1 : detail;
+    if (detail < 2) earlier = beganAnew ? earlier + last.detail : 0;
     last = event;
-    return count;
+    return earlier + detail;
   };
 };
 
