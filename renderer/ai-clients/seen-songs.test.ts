@@ -61,6 +61,16 @@ test.each<[what: string, isRefused: boolean, steps: readonly (() => unknown)[]]>
     [readTitle, readTracks, () => readBars(0), () => readBars(1), typeFret],
   ],
   [
+    "the client read all of it so, and the user wrote meanwhile",
+    true,
+    [readTitle, readTracks, () => readBars(0), typeFret, () => readBars(1)],
+  ],
+  [
+    "the client read all of it so, and then the bar again in which the user wrote meanwhile",
+    false,
+    [readTitle, readTracks, () => readBars(0), typeFret, () => readBars(1), () => readBars(0)],
+  ],
+  [
     "the client read all of it so, and the user deleted the first bar",
     true,
     [

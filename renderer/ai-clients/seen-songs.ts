@@ -70,10 +70,14 @@ export function notePart(client: string, tool: string, args: Readonly<Record<str
     for (const row of [0, Number(args.trackIndex) + 1])
       for (const [index, bar] of rows[row]?.slice(from, to + 1).entries() ?? [])
         bars.set(placeOf(row, from + index), bar);
-  const hasAll =
-    rows.every((row, number) => row.every((bar, index) => bars.get(placeOf(number, index)) === bar)) &&
-    Object.entries(PARTS).every(([name, partOf]) => isSameValue(told.get(name), partOf(model)));
-  if (hasAll) rememberOpen(client, model, known.numbering);
+  const parts = [
+    ...rows.flatMap((row, number) => row.map((bar, index) => [bars.get(placeOf(number, index)), bar])),
+    ...Object.entries(PARTS).map(([name, partOf]) => [told.get(name), partOf(model)]),
+  ];
+  const isAsNow = parts.every(([read, now]) => isSameValue(read, now));
+  // Who has read all of it while others wrote has an old copy.
+  const isOld = known.whole === undefined && parts.every(([read]) => read);
+  if (isAsNow || isOld) rememberOpen(client, isAsNow ? model : null, known.numbering);
 }
 
 /** The client has read of a song before. If this window doesn't know of it, that may be another one, or have changed since. */
