@@ -19,6 +19,7 @@ import {
   TICK_TOLERANCE,
   type TimeSignature,
   voiceTotalTicks,
+  withField,
 } from "@quavrelle/model";
 import { lengthenSong } from "../bar-list.ts";
 import { fitBeats } from "../fit-beats.ts";
@@ -202,21 +203,32 @@ function reflowVoice(
   };
 }
 
-/** Takes the time that the bar lacks from the spare rests that the beats end with. `kept` of them stay as they are. */
+/**
+ * Takes the time that the bar lacks from the spare rests that the beats end with. `kept` of the beats stay as they are. What
+ * is left of a rest becomes one with those before it where that makes fewer.
+ */
 function withoutSpareRests(
   beats: readonly BeatModel[],
   signature: TimeSignature,
   isSpare: (beat: BeatModel) => boolean,
 ): Pick<FittedVoice, "beats" | "kept"> {
-  let kept = beats.length;
+  let fitted = { beats, kept: beats.length };
   let left = voiceTotalTicks({ beats }) - barCapacityTicks(signature);
-  while (left > TICK_TOLERANCE && kept > 0 && isSpare(beats[kept - 1]!) && givesTime(beats, kept - 1)) {
-    kept -= 1;
+  if (left <= TICK_TOLERANCE) return fitted;
+  for (let kept = beats.length - 1; Math.abs(left) > TICK_TOLERANCE && kept >= 0; kept -= 1) {
+    if (!isSpare(beats[kept]!) || !givesTime(beats, kept)) break;
+    const isTooLong = left > TICK_TOLERANCE;
     left -= beatDurationTicks(beats[kept]!);
+    const staying = beats.slice(0, kept);
+    const { dynamics } = beats[kept]!;
+    const rests = restsBehind(staying, -left, signature).map((rest) => withField(rest, "dynamics", dynamics));
+    const shorter = [...staying, ...rests];
+    const isAsLong =
+      Math.abs(voiceTotalTicks({ beats: shorter }) - voiceTotalTicks(fitted)) <= TICK_TOLERANCE;
+    if (!isTooLong && !(isAsLong && shorter.length < fitted.beats.length)) break;
+    fitted = { beats: shorter, kept };
   }
-  if (kept === beats.length) return { beats, kept };
-  const staying = beats.slice(0, kept);
-  return { beats: [...staying, ...restsBehind(staying, -left, signature)], kept };
+  return fitted;
 }
 
 /** The beats, followed by rests when the bar would stay short and the options ask for it. */
