@@ -4,7 +4,6 @@ import {
   type BeatModel,
   type BeatSplice,
   barCapacityTicks,
-  beatDurationTicks,
   type CommandResult,
   type CursorPosition,
   clampPosition,
@@ -204,31 +203,22 @@ function reflowVoice(
 }
 
 /**
- * Takes the time that the bar lacks from the spare rests that the beats end with. `kept` of the beats stay as they are. What
- * is left of a rest becomes one with those before it where that makes fewer.
+ * Where the beats are too long for the bar, the spare rests that they end with give way: as few stand there as show what is
+ * left of their time. `kept` of the beats stay as they are.
  */
 function withoutSpareRests(
   beats: readonly BeatModel[],
   signature: TimeSignature,
   isSpare: (beat: BeatModel) => boolean,
 ): Pick<FittedVoice, "beats" | "kept"> {
-  let fitted = { beats, kept: beats.length };
-  let left = voiceTotalTicks({ beats }) - barCapacityTicks(signature);
-  if (left <= TICK_TOLERANCE) return fitted;
-  for (let kept = beats.length - 1; Math.abs(left) > TICK_TOLERANCE && kept >= 0; kept -= 1) {
-    if (!isSpare(beats[kept]!) || !givesTime(beats, kept)) break;
-    const isTooLong = left > TICK_TOLERANCE;
-    left -= beatDurationTicks(beats[kept]!);
-    const staying = beats.slice(0, kept);
-    const { dynamics } = beats[kept]!;
-    const rests = restsBehind(staying, -left, signature).map((rest) => withField(rest, "dynamics", dynamics));
-    const shorter = [...staying, ...rests];
-    const isAsLong =
-      Math.abs(voiceTotalTicks({ beats: shorter }) - voiceTotalTicks(fitted)) <= TICK_TOLERANCE;
-    if (!isTooLong && !(isAsLong && shorter.length < fitted.beats.length)) break;
-    fitted = { beats: shorter, kept };
-  }
-  return fitted;
+  const capacity = barCapacityTicks(signature);
+  const kept = 1 + beats.findLastIndex((beat, index) => !isSpare(beat) || !givesTime(beats, index));
+  if (kept === beats.length || voiceTotalTicks({ beats }) <= capacity + TICK_TOLERANCE)
+    return { beats, kept: beats.length };
+  const staying = beats.slice(0, kept);
+  const { dynamics } = beats[kept]!;
+  const rests = restsBehind(staying, capacity - voiceTotalTicks({ beats: staying }), signature);
+  return { beats: [...staying, ...rests.map((rest) => withField(rest, "dynamics", dynamics))], kept };
 }
 
 /** The beats, followed by rests when the bar would stay short and the options ask for it. */
