@@ -108,12 +108,12 @@ function withKeys(track: TrackModel, keyAt: KeyAt): TrackModel {
 /** The same, unless all would be those of the song, however they are spelled: then the track needs none. */
 function withNeededKeys(track: TrackModel, keyAt: KeyAt, songKeys: readonly KeySignature[]): TrackModel {
   const written = withKeys(track, keyAt);
-  const isPlain = writtenKeys(written.bars).every((own, bar) => !own || isSameKey(own, songKeys[bar]!));
+  const isPlain = writtenKeys(written.bars).every((own, bar) => !own || hasSameNotes(own, songKeys[bar]!));
   return isPlain ? withKeys(track, () => undefined) : written;
 }
 
-/** Whether both mean the same notes, as B major and C flat major do. */
-const isSameKey = (one: KeySignature, other: KeySignature): boolean =>
+/** As B major and C flat major have, however they are spelled. */
+const hasSameNotes = (one: KeySignature, other: KeySignature): boolean =>
   one.mode === other.mode && (one.accidentals - other.accidentals) % 12 === 0;
 
 type KeyAt = (own: KeySignature | undefined, bar: number) => KeySignature | undefined;
